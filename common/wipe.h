@@ -1,0 +1,26 @@
+// Memory that forgets its secrets. The compiler may not drop these writes.
+#pragma once
+
+#include <strings.h>
+
+#include <cstddef>
+#include <type_traits>
+
+namespace kvr {
+
+inline void wipe(void* data, std::size_t size) {
+    explicit_bzero(data, size);
+}
+
+/// A plain value that starts zeroed and is wiped when it goes out of scope.
+template <typename T>
+struct Wiped : T {
+    static_assert(std::is_trivially_copyable_v<T>);
+    Wiped() : T{} {}
+    explicit Wiped(const T& value) : T(value) {}
+    Wiped(const Wiped&) = default;
+    Wiped& operator=(const Wiped&) = default;
+    ~Wiped() { wipe(static_cast<T*>(this), sizeof(T)); }
+};
+
+}  // namespace kvr
