@@ -1,9 +1,8 @@
 // Memory that forgets its secrets. The compiler may not drop these writes.
 #pragma once
 
-#include <strings.h>
-
 #include <cstddef>
+#include <cstring>
 #include <type_traits>
 
 namespace kvr {
