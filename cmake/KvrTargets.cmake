@@ -30,9 +30,10 @@ function(kvr_tests deliverable)
     endforeach()
 endfunction()
 
-# kvr_benchmark(name libraries...): bench/NAME.cpp becomes one program for ./dev bench NAME.
+# kvr_benchmark(name libraries...): bench/NAME*.cpp become one program for ./dev bench NAME.
 function(kvr_benchmark name)
-    add_executable(bench_${name} EXCLUDE_FROM_ALL bench/${name}.cpp)
+    file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/bench/${name}*.cpp)
+    add_executable(bench_${name} EXCLUDE_FROM_ALL ${sources})
     target_link_libraries(bench_${name} PRIVATE ${ARGN})
     set_target_properties(bench_${name} PROPERTIES
         OUTPUT_NAME ${name} RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/bench)
