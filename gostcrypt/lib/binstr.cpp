@@ -42,7 +42,8 @@ int binstr_available(const binstr_t* string, uint64_t offset, uint64_t count) {
 }
 
 int binstr_equals(const binstr_t* a, const binstr_t* b) {
-    return a->length == b->length && (a->length == 0 || std::memcmp(a->data, b->data, a->length) == 0);
+    return a->length == b->length &&
+           (a->length == 0 || std::memcmp(a->data, b->data, a->length) == 0);
 }
 
 int binstr_contains(const binstr_t* outer, const binstr_t* inner) {

@@ -1,5 +1,5 @@
-// The self tests, in the order in which twcTest runs them. Each answers TWC_STATUS_OK, the status of a
-// call that failed, or TWC_STATUS_FAILED for a wrong result.
+// The self tests, in the order in which twcTest runs them. Each answers TWC_STATUS_OK, the status
+// of a call that failed, or TWC_STATUS_FAILED for a wrong result.
 #pragma once
 
 #include "gostcrypt/include/twcrypt/base.h"

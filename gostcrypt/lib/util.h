@@ -10,7 +10,9 @@
 namespace twc {
 
 /// Current calendar time in whole seconds.
-inline std::uint64_t time_in_seconds() { return static_cast<std::uint64_t>(std::time(nullptr)); }
+inline std::uint64_t time_in_seconds() {
+    return static_cast<std::uint64_t>(std::time(nullptr));
+}
 
 /// Shifts a byte string left by one bit, the first byte being the most significant.
 inline void bit_shift_left(std::uint8_t* bytes, std::size_t length) {
@@ -19,7 +21,8 @@ inline void bit_shift_left(std::uint8_t* bytes, std::size_t length) {
     bytes[length - 1] = static_cast<std::uint8_t>(bytes[length - 1] << 1);
 }
 
-/// TWC_STATUS_STACK_DEPTH when the stack has grown by more than `limit` bytes since `reference` was taken.
+/// TWC_STATUS_STACK_DEPTH when the stack has grown by more than `limit` bytes since `reference` was
+/// taken.
 [[gnu::noinline]] inline twcStatus_t stack_depth_check(const void* reference, std::uint64_t limit) {
     const auto here = reinterpret_cast<std::uintptr_t>(__builtin_frame_address(0));
     const auto there = reinterpret_cast<std::uintptr_t>(reference);

@@ -1,4 +1,5 @@
-// 256- and 512-bit numbers: little-endian byte strings of 32 and 64 bytes. The result may be an operand.
+// 256- and 512-bit numbers: little-endian byte strings of 32 and 64 bytes. The result may be an
+// operand.
 #pragma once
 
 #include <array>
@@ -99,13 +100,15 @@ void exclusiveOr(std::uint8_t* target, const std::uint8_t* a, const std::uint8_t
 
 /// (a + b) mod m for a, b < m.
 template <std::size_t Words>
-void addMod(std::uint8_t* sum, const std::uint8_t* a, const std::uint8_t* b, const std::uint8_t* m) {
+void addMod(std::uint8_t* sum, const std::uint8_t* a, const std::uint8_t* b,
+            const std::uint8_t* m) {
     if (add<Words>(sum, a, b, 0) || cmp<Words>(sum, m) != 0) sub<Words>(sum, sum, m, 0);
 }
 
 /// (a - b) mod m for a, b < m.
 template <std::size_t Words>
-void subMod(std::uint8_t* difference, const std::uint8_t* a, const std::uint8_t* b, const std::uint8_t* m) {
+void subMod(std::uint8_t* difference, const std::uint8_t* a, const std::uint8_t* b,
+            const std::uint8_t* m) {
     if (sub<Words>(difference, a, b, 0)) add<Words>(difference, difference, m, 0);
 }
 

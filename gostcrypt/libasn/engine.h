@@ -1,6 +1,8 @@
-// The ASN.1 engine: decodes BER by type descriptors into a flat list of values, and encodes such a list.
+// The ASN.1 engine: decodes BER by type descriptors into a flat list of values, and encodes such a
+// list.
 //
-// Parsers walk the values with an iterator; builders append values and serialise them back to front.
+// Parsers walk the values with an iterator; builders append values and serialise them back to
+// front.
 #pragma once
 
 #include "gostcrypt/include/twcrypt/x509.h"
@@ -9,11 +11,14 @@
 
 twcStatus_t twcASNObjectInit(twcASNObject_t* object);
 void twcASNObjectFree(twcASNObject_t* object);  // harmless on a zeroed object
-/// Copies `input` and decodes its first element; a null type stands for anything. Frees the object on failure.
-twcStatus_t twcASNObjectDecodeBinary(twcASNObject_t* object, const twcASNType_t* type, const binstr_t* input);
+/// Copies `input` and decodes its first element; a null type stands for anything. Frees the object
+/// on failure.
+twcStatus_t twcASNObjectDecodeBinary(twcASNObject_t* object, const twcASNType_t* type,
+                                     const binstr_t* input);
 
 const twcASNType_t* twcpASNTypeBase(const twcASNType_t* type);  // the root type
-twcASNValue_t* twcpASNObjectValue(const twcASNObject_t* object, uint64_t index);  // null beyond the end
+twcASNValue_t* twcpASNObjectValue(const twcASNObject_t* object,
+                                  uint64_t index);  // null beyond the end
 /// 1 when the value carries the tag.
 int twcpASNValueMatchTag(const twcASNValue_t* value, const twcASNTag_t* tag);
 
@@ -27,7 +32,8 @@ struct twcASNObjectIterator_t {
 };
 
 // Each answers TWC_STATUS_END when there is no such value.
-twcStatus_t twcpASNObjectIteratorInit(twcASNObjectIterator_t* it, const twcASNObject_t* object, void* user);
+twcStatus_t twcpASNObjectIteratorInit(twcASNObjectIterator_t* it, const twcASNObject_t* object,
+                                      void* user);
 twcStatus_t twcpASNObjectIteratorNext(twcASNObjectIterator_t* it);         // children come first
 twcStatus_t twcpASNObjectIteratorNextSibling(twcASNObjectIterator_t* it);  // past all descendants
 twcStatus_t twcpASNObjectIteratorSkip(twcASNObjectIterator_t* it, uint64_t count);
@@ -42,13 +48,15 @@ struct twcASNEncodeIterator_t {
     void* user;
 };
 
-twcStatus_t twcpASNEncodeIteratorInit(twcASNEncodeIterator_t* it, twcASNObject_t* object, void* user);
-/// Appends a value. `depth` 1 opens it for children, 0 stays on this level, -n closes n levels afterwards.
+twcStatus_t twcpASNEncodeIteratorInit(twcASNEncodeIterator_t* it, twcASNObject_t* object,
+                                      void* user);
+/// Appends a value. `depth` 1 opens it for children, 0 stays on this level, -n closes n levels
+/// afterwards.
 ///   type and blob: the blob is the content (for an OBJECT IDENTIFIER, its complete encoding)
 ///   blob alone:    a complete encoding, copied as it is
 ///   neither:       only closes levels
-twcStatus_t twcpASNEncodeIteratorAdd(twcASNEncodeIterator_t* it, const twcASNType_t* type, const binstr_t* blob,
-                                     int depth);
+twcStatus_t twcpASNEncodeIteratorAdd(twcASNEncodeIterator_t* it, const twcASNType_t* type,
+                                     const binstr_t* blob, int depth);
 /// Serialises into `out`, which the caller releases with binstr_free.
 twcStatus_t twcpASNObjectEncode(twcASNObject_t* object, binstr_t* out);
 

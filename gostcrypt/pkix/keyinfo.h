@@ -13,18 +13,22 @@ enum : uint32_t {
 
 uint32_t twcpPKIXGost3410AlgorithmId(const twcASNOid_t* oid);
 
-/// Reads the SubjectPublicKeyInfo at the iterator into the key record that is its user pointer, and checks it.
+/// Reads the SubjectPublicKeyInfo at the iterator into the key record that is its user pointer, and
+/// checks it.
 twcStatus_t twcpPKIXGost3410ParseSubjectPublicKeyInfo(twcASNObjectIterator_t* it);
 /// Checks a key record and fills in the curve, the S-boxes and a missing cipher parameter set.
 twcStatus_t twcpPKIXGost3410SubjectPublicKeyInfoValidate(twcGost3410KeyInfo_t* info);
 /// Appends a SubjectPublicKeyInfo made from a checked record.
-twcStatus_t twcpX509SubjectPKInfoEncode(const twcGost3410KeyInfo_t* info, twcASNEncodeIterator_t* it);
+twcStatus_t twcpX509SubjectPKInfoEncode(const twcGost3410KeyInfo_t* info,
+                                        twcASNEncodeIterator_t* it);
 
 /// Allocates the signature when it has no buffer yet.
-twcStatus_t twcpPKIXGost3410CreateSignature(const twcGost3410KeyInfo_t* info, const genkey_t* secret,
-                                            const binstr_t* data, binstr_t* signature);
-twcStatus_t twcpPKIXGost3410VerifySignature(const twcGost3410KeyInfo_t* info, const binstr_t* public_key,
-                                            const binstr_t* data, const binstr_t* signature);
+twcStatus_t twcpPKIXGost3410CreateSignature(const twcGost3410KeyInfo_t* info,
+                                            const genkey_t* secret, const binstr_t* data,
+                                            binstr_t* signature);
+twcStatus_t twcpPKIXGost3410VerifySignature(const twcGost3410KeyInfo_t* info,
+                                            const binstr_t* public_key, const binstr_t* data,
+                                            const binstr_t* signature);
 /// The verifier of certificates with a GOST key.
 twcStatus_t twcpPKIXGost3410CertSignVerifier(const twcX509Cert_st* issuer, const binstr_t* data,
                                              const binstr_t* signature);

@@ -56,7 +56,8 @@ inline std::string hex(std::span<const std::uint8_t> data) {
 
 /// The library's view of bytes that live elsewhere.
 inline binstr_t view(const auto& data) {
-    return {data.size(), const_cast<std::uint8_t*>(reinterpret_cast<const std::uint8_t*>(data.data()))};
+    return {data.size(),
+            const_cast<std::uint8_t*>(reinterpret_cast<const std::uint8_t*>(data.data()))};
 }
 
 /// A key object that is freed with its scope.

@@ -1,5 +1,5 @@
-// The rounds of GOST 28147-89 and Magma, inline: modes, the GOST R 34.11-94 hash and the gateways' frame
-// cipher run them in loops of their own.
+// The rounds of GOST 28147-89 and Magma, inline: modes, the GOST R 34.11-94 hash and the gateways'
+// frame cipher run them in loops of their own.
 #pragma once
 
 #include <array>
@@ -51,7 +51,8 @@ inline Halves macStep(const twcGost89Sbox_t& sbox, const RoundKeys& keys, Halves
     return b;
 }
 
-/// The built-in object behind an S-box number, or the caller's object itself; null when it is not prepared.
+/// The built-in object behind an S-box number, or the caller's object itself; null when it is not
+/// prepared.
 const twcGost89Sbox_t* preparedSbox(twcSbox_t sbox);
 
 }  // namespace twc::gost89

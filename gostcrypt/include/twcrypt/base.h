@@ -14,11 +14,12 @@ typedef int twcStatus_t;
 
 enum {
     TWC_STATUS_OK = 0,
-    TWC_STATUS_FAILED = 1,            // a check failed: signature, MAC, self test, tag of an ASN.1 value
-    TWC_STATUS_SHORT_INPUT = 2,       // the input ends inside an item, or is no whole number of units
-    TWC_STATUS_BAD_ARGUMENT = 3,      // null, out of range, of a wrong fixed size, context not set up
-    TWC_STATUS_NOT_IMPLEMENTED = 4,   // no encoder for this ASN.1 type
-    TWC_STATUS_BAD_FORMAT = 5,        // malformed or unsupported data; a mode that does not allow the call
+    TWC_STATUS_FAILED = 1,       // a check failed: signature, MAC, self test, tag of an ASN.1 value
+    TWC_STATUS_SHORT_INPUT = 2,  // the input ends inside an item, or is no whole number of units
+    TWC_STATUS_BAD_ARGUMENT = 3,  // null, out of range, of a wrong fixed size, context not set up
+    TWC_STATUS_NOT_IMPLEMENTED = 4,  // no encoder for this ASN.1 type
+    TWC_STATUS_BAD_FORMAT =
+        5,  // malformed or unsupported data; a mode that does not allow the call
     TWC_STATUS_NOT_INITIALISED = 6,   // library not started; data for a finished hash
     TWC_STATUS_NO_MEMORY = 7,         // allocation failed, or the output buffer is too small
     TWC_STATUS_STACK_DEPTH = 8,       // ASN.1 nested too deeply
@@ -37,47 +38,50 @@ TWC_API twcStatus_t twcInitRunTests(void);  // and runs all self tests first
 TWC_API void twcCleanup(void);
 TWC_API twcStatus_t twcAcquire(void);
 TWC_API void twcRelease(void);
-TWC_API twcStatus_t twcStatus(void);  // TWC_STATUS_OK while started, else TWC_STATUS_NOT_INITIALISED
-TWC_API twcStatus_t twcTest(void);    // all self tests
+TWC_API twcStatus_t
+twcStatus(void);                    // TWC_STATUS_OK while started, else TWC_STATUS_NOT_INITIALISED
+TWC_API twcStatus_t twcTest(void);  // all self tests
 TWC_API uint32_t twcGetVersion(void);  // major, minor, patch: one byte each
-TWC_API const char *twcGetVersionStr(void);
+TWC_API const char* twcGetVersionStr(void);
 
 // Overwrites a secret with noise. Works before the start and after the stop as well, and overwrites
 // even when it reports a failure. -1: null buffer, or a length with the top bit set.
-TWC_API int twc_memreset_s(void *buffer, size_t length);
+TWC_API int twc_memreset_s(void* buffer, size_t length);
 // Writes `value` into the first `count` bytes; -1 and nothing written when they exceed the buffer.
-TWC_API int twc_memset_s(void *buffer, size_t length, int value, size_t count);
+TWC_API int twc_memset_s(void* buffer, size_t length, int value, size_t count);
 
 // CRC-32 of zlib and IEEE 802.3.
-TWC_API uint32_t twcCRC32(const void *data, size_t length);
+TWC_API uint32_t twcCRC32(const void* data, size_t length);
 
 // A byte string. It owns its bytes only when binstr_alloc, binstr_realloc or binstr_dup made them;
 // then binstr_free releases them. Nothing here wipes.
 typedef struct binstr_t {
     uint64_t length;
-    uint8_t *data;
+    uint8_t* data;
 } binstr_t;
 
-TWC_API void __binstr_init(binstr_t *string, const void *data, uint64_t length);  // points, copies nothing
-TWC_API twcStatus_t binstr_alloc(binstr_t *string, uint64_t length);
-TWC_API twcStatus_t binstr_realloc(binstr_t *string, uint64_t length);
-TWC_API void binstr_free(binstr_t *string);
-TWC_API twcStatus_t binstr_dup(binstr_t *target, const binstr_t *source);
-TWC_API int binstr_available(const binstr_t *string, uint64_t offset, uint64_t count);  // 1: inside
-TWC_API int binstr_equals(const binstr_t *a, const binstr_t *b);                        // 1: equal
-TWC_API int binstr_contains(const binstr_t *outer, const binstr_t *inner);  // 0: inner's memory lies in outer's
-TWC_API twcStatus_t binstr_copy(binstr_t *string, const void *source, uint64_t length);
+TWC_API void __binstr_init(binstr_t* string, const void* data,
+                           uint64_t length);  // points, copies nothing
+TWC_API twcStatus_t binstr_alloc(binstr_t* string, uint64_t length);
+TWC_API twcStatus_t binstr_realloc(binstr_t* string, uint64_t length);
+TWC_API void binstr_free(binstr_t* string);
+TWC_API twcStatus_t binstr_dup(binstr_t* target, const binstr_t* source);
+TWC_API int binstr_available(const binstr_t* string, uint64_t offset, uint64_t count);  // 1: inside
+TWC_API int binstr_equals(const binstr_t* a, const binstr_t* b);                        // 1: equal
+TWC_API int binstr_contains(const binstr_t* outer,
+                            const binstr_t* inner);  // 0: inner's memory lies in outer's
+TWC_API twcStatus_t binstr_copy(binstr_t* string, const void* source, uint64_t length);
 
 // A growable array of equal elements, as the parsed records below hold them.
 typedef struct twcpVector_t {
-    void *data;             // null until the first element
+    void* data;             // null until the first element
     uint64_t count;         // elements in use
     uint64_t capacity;      // elements there is room for
     uint64_t element_size;  // bytes
 } twcpVector_t;
 
 // The element, or null at and beyond the capacity. Callers keep to `count`.
-TWC_API void *twcpVectorValue(const twcpVector_t *vector, uint64_t index);
+TWC_API void* twcpVectorValue(const twcpVector_t* vector, uint64_t index);
 
 #ifdef __cplusplus
 }

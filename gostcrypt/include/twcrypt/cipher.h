@@ -47,62 +47,69 @@ typedef struct twcGost89Sbox_t {
 
 // Prepares a zeroed object of the caller's from 64 packed bytes, or from its own when `packed` is
 // null. Once prepared, an object never changes.
-TWC_API twcStatus_t twcGost89SboxInit(twcSbox_t sbox, const uint8_t *packed);
+TWC_API twcStatus_t twcGost89SboxInit(twcSbox_t sbox, const uint8_t* packed);
 TWC_API void twcGost89SboxFree(twcSbox_t sbox);  // the memory stays the caller's
 
 // ---- GOST 28147-89: contexts of one stream or of eight independent ones
 
-enum { TWC_GOST89_REVERSED = 1 };  // mode flag: key, IV and blocks are read and written end to end reversed
+enum {
+    TWC_GOST89_REVERSED = 1
+};  // mode flag: key, IV and blocks are read and written end to end reversed
 
 typedef struct twcGost89Ctx_t {
     uint32_t mode;
     uint32_t flags;
-    uint32_t streams;             // 1 or 8
-    uint32_t iv_pending;          // a bit for each stream whose CTR gamma starts with the next data
-    uint32_t constant_wipe;       // key words are wiped with 0xEE, not zero
-    const twcGost89Sbox_t *sbox;
-    uint8_t position[8];          // bytes of the current block already used
-    uint8_t state[8][8];          // chaining value, counter or running MAC
-    uint8_t block[8][8];          // current gamma block, or data waiting for the MAC
-    uint8_t mac[8][8];            // MAC of the data so far
+    uint32_t streams;        // 1 or 8
+    uint32_t iv_pending;     // a bit for each stream whose CTR gamma starts with the next data
+    uint32_t constant_wipe;  // key words are wiped with 0xEE, not zero
+    const twcGost89Sbox_t* sbox;
+    uint8_t position[8];  // bytes of the current block already used
+    uint8_t state[8][8];  // chaining value, counter or running MAC
+    uint8_t block[8][8];  // current gamma block, or data waiting for the MAC
+    uint8_t mac[8][8];    // MAC of the data so far
 } twcGost89Ctx_t;
 
 // One stream of an array call; the library advances length, in and out.
 typedef struct twcGost89Vio_t {
     uint64_t length;
-    const uint8_t *in;
-    uint8_t *out;
-    const genkey_t *key;  // 32 bytes; needed for left-out streams as well
-    const uint8_t *iv;    // 8 bytes for twcGost89SetState, which clears the pointer
+    const uint8_t* in;
+    uint8_t* out;
+    const genkey_t* key;  // 32 bytes; needed for left-out streams as well
+    const uint8_t* iv;    // 8 bytes for twcGost89SetState, which clears the pointer
     uint32_t flags;       // TWC_VIO_*
 } twcGost89Vio_t;
 enum {
-    TWC_VIO_PARTIAL = 1,          // the data so far ends inside a block
-    TWC_VIO_FINISHED = 2,         // no data left
-    TWC_VIO_FED = 4,              // took data in this call
+    TWC_VIO_PARTIAL = 1,             // the data so far ends inside a block
+    TWC_VIO_FINISHED = 2,            // no data left
+    TWC_VIO_FED = 4,                 // took data in this call
     TWC_VIO_SKIP = (int)(1u << 31),  // set by the caller: leave this stream out
 };
 
-TWC_API twcStatus_t twcGost89CtxAlloc(twcGost89Ctx_t **out, uint32_t streams);
-TWC_API twcStatus_t twcGost89CtxInit(twcGost89Ctx_t *context, uint32_t streams, twcSbox_t sbox);
-TWC_API twcStatus_t twcGost89CtxAllocInitialized(twcGost89Ctx_t **out, uint32_t streams, twcSbox_t sbox);
-TWC_API void twcGost89CtxFree(twcGost89Ctx_t *context);
-TWC_API twcStatus_t twcGost89SetMode(twcGost89Ctx_t *context, uint32_t mode, uint32_t flags);
-TWC_API twcStatus_t twcGost89SetMemResetWithConst(twcGost89Ctx_t *context);
-TWC_API twcStatus_t twcGost89SetState(twcGost89Ctx_t *context, twcGost89Vio_t *streams, uint32_t count);
-TWC_API twcStatus_t twcGost89SetStateSimple(twcGost89Ctx_t *context, const uint8_t *iv);
-TWC_API twcStatus_t twcGost89Encrypt(twcGost89Ctx_t *context, twcGost89Vio_t *streams, uint32_t count);
-TWC_API twcStatus_t twcGost89Decrypt(twcGost89Ctx_t *context, twcGost89Vio_t *streams, uint32_t count);
-TWC_API twcStatus_t twcGost89MAC(twcGost89Ctx_t *context, twcGost89Vio_t *streams, uint32_t count);
+TWC_API twcStatus_t twcGost89CtxAlloc(twcGost89Ctx_t** out, uint32_t streams);
+TWC_API twcStatus_t twcGost89CtxInit(twcGost89Ctx_t* context, uint32_t streams, twcSbox_t sbox);
+TWC_API twcStatus_t twcGost89CtxAllocInitialized(twcGost89Ctx_t** out, uint32_t streams,
+                                                 twcSbox_t sbox);
+TWC_API void twcGost89CtxFree(twcGost89Ctx_t* context);
+TWC_API twcStatus_t twcGost89SetMode(twcGost89Ctx_t* context, uint32_t mode, uint32_t flags);
+TWC_API twcStatus_t twcGost89SetMemResetWithConst(twcGost89Ctx_t* context);
+TWC_API twcStatus_t twcGost89SetState(twcGost89Ctx_t* context, twcGost89Vio_t* streams,
+                                      uint32_t count);
+TWC_API twcStatus_t twcGost89SetStateSimple(twcGost89Ctx_t* context, const uint8_t* iv);
+TWC_API twcStatus_t twcGost89Encrypt(twcGost89Ctx_t* context, twcGost89Vio_t* streams,
+                                     uint32_t count);
+TWC_API twcStatus_t twcGost89Decrypt(twcGost89Ctx_t* context, twcGost89Vio_t* streams,
+                                     uint32_t count);
+TWC_API twcStatus_t twcGost89MAC(twcGost89Ctx_t* context, twcGost89Vio_t* streams, uint32_t count);
 // One stream; `in` and `out` may be the same. Data may come in pieces of any length, except in ECB
 // and CBC, which take whole blocks.
-TWC_API twcStatus_t twcGost89EncryptSimple(twcGost89Ctx_t *context, const genkey_t *key, const void *in,
-                                           void *out, uint64_t length);
-TWC_API twcStatus_t twcGost89DecryptSimple(twcGost89Ctx_t *context, const genkey_t *key, const void *in,
-                                           void *out, uint64_t length);
-TWC_API twcStatus_t twcGost89MACSimple(twcGost89Ctx_t *context, const genkey_t *key, const void *data,
-                                       uint64_t length);
-TWC_API twcStatus_t twcGost89MACGetValue(twcGost89Ctx_t *context, void *out);  // 8 bytes for each stream
+TWC_API twcStatus_t twcGost89EncryptSimple(twcGost89Ctx_t* context, const genkey_t* key,
+                                           const void* in, void* out, uint64_t length);
+TWC_API twcStatus_t twcGost89DecryptSimple(twcGost89Ctx_t* context, const genkey_t* key,
+                                           const void* in, void* out, uint64_t length);
+TWC_API twcStatus_t twcGost89MACSimple(twcGost89Ctx_t* context, const genkey_t* key,
+                                       const void* data, uint64_t length);
+TWC_API twcStatus_t twcGost89MACGetValue(twcGost89Ctx_t* context,
+                                         void* out);  // 8 bytes for each stream
 
 // ---- GOST R 34.12-2015 in the modes of GOST R 34.13-2015
 
@@ -116,13 +123,13 @@ typedef struct twcGost15Ctx_t {
     uint32_t mode;
     uint32_t flags;
     uint32_t block_length;
-    uint32_t generator;        // set for the random generator: no wiping through itself
-    uint8_t tail[16];          // data shorter than a block, waiting for more
+    uint32_t generator;  // set for the random generator: no wiping through itself
+    uint8_t tail[16];    // data shorter than a block, waiting for more
     uint32_t tail_length;
     uint64_t iv_length;
-    uint8_t *iv;               // the shift register of OFB, CBC and CFB; owned
-    uint8_t counter[16];       // CTR modes
-    uint8_t mac[16];           // running MAC value
+    uint8_t* iv;          // the shift register of OFB, CBC and CFB; owned
+    uint8_t counter[16];  // CTR modes
+    uint8_t mac[16];      // running MAC value
     // key meshing
     uint64_t section_size;         // N
     uint64_t master_section_size;  // T*
@@ -134,55 +141,65 @@ typedef struct twcGost15Ctx_t {
 
 typedef struct twcGost15Vio_t {
     uint64_t length;
-    const uint8_t *in;
-    uint8_t *out;
-    const genkey_t *key;
-    uint8_t *iv;
+    const uint8_t* in;
+    uint8_t* out;
+    const genkey_t* key;
+    uint8_t* iv;
     uint64_t iv_length;
     uint32_t flags;  // TWC_VIO_*
 } twcGost15Vio_t;
 
-TWC_API twcStatus_t twcGost15CtxAlloc(twcGost15Ctx_t **out, uint32_t algorithm, uint32_t block_length);
-TWC_API twcStatus_t twcGost15CtxInit(twcGost15Ctx_t *context, uint32_t algorithm);
-TWC_API twcStatus_t twcGost15CtxAllocInitialized(twcGost15Ctx_t **out, uint32_t algorithm,
+TWC_API twcStatus_t twcGost15CtxAlloc(twcGost15Ctx_t** out, uint32_t algorithm,
+                                      uint32_t block_length);
+TWC_API twcStatus_t twcGost15CtxInit(twcGost15Ctx_t* context, uint32_t algorithm);
+TWC_API twcStatus_t twcGost15CtxAllocInitialized(twcGost15Ctx_t** out, uint32_t algorithm,
                                                  uint32_t block_length);
-TWC_API void twcGost15CtxFree(twcGost15Ctx_t *context);
-TWC_API void twcpGost15FreeIVStorage(twcGost15Ctx_t *context);
-TWC_API twcStatus_t twcGost15ForGenerator(twcGost15Ctx_t *context);
-TWC_API twcStatus_t twcGost15SetMode(twcGost15Ctx_t *context, uint32_t mode, uint32_t flags);
-TWC_API twcStatus_t twcGost15SetParametersACPKM(twcGost15Ctx_t *context, uint64_t section_size,
+TWC_API void twcGost15CtxFree(twcGost15Ctx_t* context);
+TWC_API void twcpGost15FreeIVStorage(twcGost15Ctx_t* context);
+TWC_API twcStatus_t twcGost15ForGenerator(twcGost15Ctx_t* context);
+TWC_API twcStatus_t twcGost15SetMode(twcGost15Ctx_t* context, uint32_t mode, uint32_t flags);
+TWC_API twcStatus_t twcGost15SetParametersACPKM(twcGost15Ctx_t* context, uint64_t section_size,
                                                 uint64_t master_section_size);
-TWC_API twcStatus_t twcGost15SetState(twcGost15Ctx_t *context, twcGost15Vio_t *stream, uint32_t count);
-TWC_API twcStatus_t twcGost15SetStateSimple(twcGost15Ctx_t *context, const void *iv, uint64_t iv_length);
+TWC_API twcStatus_t twcGost15SetState(twcGost15Ctx_t* context, twcGost15Vio_t* stream,
+                                      uint32_t count);
+TWC_API twcStatus_t twcGost15SetStateSimple(twcGost15Ctx_t* context, const void* iv,
+                                            uint64_t iv_length);
 
-TWC_API twcStatus_t twcGost15Encrypt(twcGost15Ctx_t *context, twcGost15Vio_t *stream, uint32_t count);
-TWC_API twcStatus_t twcGost15Decrypt(twcGost15Ctx_t *context, twcGost15Vio_t *stream, uint32_t count);
+TWC_API twcStatus_t twcGost15Encrypt(twcGost15Ctx_t* context, twcGost15Vio_t* stream,
+                                     uint32_t count);
+TWC_API twcStatus_t twcGost15Decrypt(twcGost15Ctx_t* context, twcGost15Vio_t* stream,
+                                     uint32_t count);
 // A whole message in one call. ECB and CBC write the length rounded up to a whole block.
-TWC_API twcStatus_t twcGost15EncryptSimple(twcGost15Ctx_t *context, const genkey_t *key, const void *in,
-                                           void *out, uint64_t length);
-TWC_API twcStatus_t twcGost15DecryptSimple(twcGost15Ctx_t *context, const genkey_t *key, const void *in,
-                                           void *out, uint64_t length);
+TWC_API twcStatus_t twcGost15EncryptSimple(twcGost15Ctx_t* context, const genkey_t* key,
+                                           const void* in, void* out, uint64_t length);
+TWC_API twcStatus_t twcGost15DecryptSimple(twcGost15Ctx_t* context, const genkey_t* key,
+                                           const void* in, void* out, uint64_t length);
 // A message in pieces. A null `out` asks for the size of the output.
-TWC_API twcStatus_t twcGost15EncryptUpdate(twcGost15Ctx_t *context, const genkey_t *key, const void *in,
-                                           uint64_t length, void *out, uint64_t *out_length);
-TWC_API twcStatus_t twcGost15DecryptUpdate(twcGost15Ctx_t *context, const genkey_t *key, const void *in,
-                                           uint64_t length, void *out, uint64_t *out_length);
-TWC_API twcStatus_t twcGost15EncryptFinal(twcGost15Ctx_t *context, const genkey_t *key, void *out,
-                                          uint64_t *out_length);
-TWC_API twcStatus_t twcGost15DecryptFinal(twcGost15Ctx_t *context, const genkey_t *key, void *out,
-                                          uint64_t *out_length);
+TWC_API twcStatus_t twcGost15EncryptUpdate(twcGost15Ctx_t* context, const genkey_t* key,
+                                           const void* in, uint64_t length, void* out,
+                                           uint64_t* out_length);
+TWC_API twcStatus_t twcGost15DecryptUpdate(twcGost15Ctx_t* context, const genkey_t* key,
+                                           const void* in, uint64_t length, void* out,
+                                           uint64_t* out_length);
+TWC_API twcStatus_t twcGost15EncryptFinal(twcGost15Ctx_t* context, const genkey_t* key, void* out,
+                                          uint64_t* out_length);
+TWC_API twcStatus_t twcGost15DecryptFinal(twcGost15Ctx_t* context, const genkey_t* key, void* out,
+                                          uint64_t* out_length);
 // The state of a message, without its key, to go on in another context.
-TWC_API twcStatus_t twcGost15SaveState(twcGost15Ctx_t *context, void *out, binstr_t *size);
-TWC_API twcStatus_t twcGost15RestoreState(twcGost15Ctx_t *context, const void *state, uint64_t size);
+TWC_API twcStatus_t twcGost15SaveState(twcGost15Ctx_t* context, void* out, binstr_t* size);
+TWC_API twcStatus_t twcGost15RestoreState(twcGost15Ctx_t* context, const void* state,
+                                          uint64_t size);
 
-TWC_API twcStatus_t twcGost15MAC(twcGost15Ctx_t *context, twcGost15Vio_t *stream, uint32_t count);
-TWC_API twcStatus_t twcGost15MACSimple(twcGost15Ctx_t *context, const genkey_t *key, const void *data,
-                                       uint64_t length);
-TWC_API twcStatus_t twcGost15MACUpdate(twcGost15Ctx_t *context, const genkey_t *key, const void *data,
-                                       uint64_t length);
-TWC_API twcStatus_t twcGost15MACGetValue(twcGost15Ctx_t *context, const genkey_t *key, void *out);  // a block
-TWC_API twcStatus_t twcGost15MACSaveState(twcGost15Ctx_t *context, void *out, uint64_t *size);
-TWC_API twcStatus_t twcGost15MACRestoreState(twcGost15Ctx_t *context, const void *state, uint64_t size);
+TWC_API twcStatus_t twcGost15MAC(twcGost15Ctx_t* context, twcGost15Vio_t* stream, uint32_t count);
+TWC_API twcStatus_t twcGost15MACSimple(twcGost15Ctx_t* context, const genkey_t* key,
+                                       const void* data, uint64_t length);
+TWC_API twcStatus_t twcGost15MACUpdate(twcGost15Ctx_t* context, const genkey_t* key,
+                                       const void* data, uint64_t length);
+TWC_API twcStatus_t twcGost15MACGetValue(twcGost15Ctx_t* context, const genkey_t* key,
+                                         void* out);  // a block
+TWC_API twcStatus_t twcGost15MACSaveState(twcGost15Ctx_t* context, void* out, uint64_t* size);
+TWC_API twcStatus_t twcGost15MACRestoreState(twcGost15Ctx_t* context, const void* state,
+                                             uint64_t size);
 
 #ifdef __cplusplus
 }

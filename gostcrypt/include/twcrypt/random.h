@@ -1,8 +1,8 @@
 // The random generator: Magma in counter mode from a 40-byte seed, tested block by block.
 //
-// A generator is ready after random_set_custom_seed, or once random_add_entropy has gathered enough.
-// Whoever seeds it stores the new seed that comes back in place of the old one, so that no seed serves
-// twice. A null generator means the one that the whole process shares.
+// A generator is ready after random_set_custom_seed, or once random_add_entropy has gathered
+// enough. Whoever seeds it stores the new seed that comes back in place of the old one, so that no
+// seed serves twice. A null generator means the one that the whole process shares.
 #pragma once
 
 #include <pthread.h>
@@ -23,7 +23,7 @@ typedef struct random_seed_t {
 // Sample bits, least significant bit of each byte first.
 typedef struct random_entropy_item_t {
     int32_t kind;  // source, 0 to 5
-    const uint8_t *data;
+    const uint8_t* data;
     int32_t bit_count;  // 0 to 1024
 } random_entropy_item_t;
 
@@ -57,23 +57,25 @@ typedef struct random_t {
     uint8_t block[32];       // the running output block
 } random_t;
 
-TWC_API twcStatus_t random_init(random_t *generator);
-TWC_API void random_cleanup(random_t *generator);
-TWC_API int random_get_ready_percent(random_t *generator);
-TWC_API twcStatus_t random_set_custom_seed(random_t *generator, const random_seed_t *seed,
-                                           random_seed_t *next_seed);
-TWC_API void random_set_seed_custom_expiration(random_t *generator, uint64_t byte_limit, uint64_t age_limit);
-// Sets *new_seed to 1 when the generator reseeded itself and wrote the seed to store into next_seed.
-// Answers TWC_STATUS_FAILED and writes nothing when the generator was never seeded or is broken.
-TWC_API twcStatus_t random_generate(random_t *generator, void *out, uint64_t length, int *new_seed,
-                                    random_seed_t *next_seed);
+TWC_API twcStatus_t random_init(random_t* generator);
+TWC_API void random_cleanup(random_t* generator);
+TWC_API int random_get_ready_percent(random_t* generator);
+TWC_API twcStatus_t random_set_custom_seed(random_t* generator, const random_seed_t* seed,
+                                           random_seed_t* next_seed);
+TWC_API void random_set_seed_custom_expiration(random_t* generator, uint64_t byte_limit,
+                                               uint64_t age_limit);
+// Sets *new_seed to 1 when the generator reseeded itself and wrote the seed to store into
+// next_seed. Answers TWC_STATUS_FAILED and writes nothing when the generator was never seeded or is
+// broken.
+TWC_API twcStatus_t random_generate(random_t* generator, void* out, uint64_t length, int* new_seed,
+                                    random_seed_t* next_seed);
 // `seed` receives the seed to store when this batch made the generator ready.
-TWC_API twcStatus_t random_add_entropy(random_t *generator, const random_entropy_item_t *items,
-                                       uint64_t count, random_seed_t *seed);
-TWC_API twcStatus_t random_revoke_last_entropy(random_t *generator);
-TWC_API void random_revoke_all_entropy(random_t *generator);
+TWC_API twcStatus_t random_add_entropy(random_t* generator, const random_entropy_item_t* items,
+                                       uint64_t count, random_seed_t* seed);
+TWC_API twcStatus_t random_revoke_last_entropy(random_t* generator);
+TWC_API void random_revoke_all_entropy(random_t* generator);
 // Estimated bits of entropy in up to 128 bytes; -1: biased, or empty.
-TWC_API int random_calc_randomness(const void *data, uint64_t length, int period);
+TWC_API int random_calc_randomness(const void* data, uint64_t length, int period);
 
 #ifdef __cplusplus
 }

@@ -1,7 +1,7 @@
 // GOST R 34.10 signatures and the VKO key agreement, on curves of 256 and 512 bits.
 //
-// L is 32 or 64 by the curve. Private keys, coordinates, digests and UKMs are little-endian numbers of
-// L bytes; public keys and agreed points are x, then y. Signatures are s, then r.
+// L is 32 or 64 by the curve. Private keys, coordinates, digests and UKMs are little-endian numbers
+// of L bytes; public keys and agreed points are x, then y. Signatures are s, then r.
 #pragma once
 
 #include "twcrypt/key.h"
@@ -40,25 +40,31 @@ enum { TWC_SIGN_BIG_ENDIAN = 1 };  // each half of a signature big-endian, as in
 
 // May be built by the caller: __sign2012_ctx_init binds the curve and leaves the rest alone.
 typedef struct sign2012_ctx_t {
-    const gost3410_param_t *params;
-    genkey_pair_t *keys;
-    binstr_t k;  // signing: L fresh random bytes, never used twice; VKO: the UKM, up to L bytes, or empty
+    const gost3410_param_t* params;
+    genkey_pair_t* keys;
+    binstr_t k;  // signing: L fresh random bytes, never used twice; VKO: the UKM, up to L bytes, or
+                 // empty
     int32_t flags;
 } sign2012_ctx_t;
 
-TWC_API twcStatus_t sign2012_ctx_alloc(sign2012_ctx_t **out, uint64_t secret_length, uint32_t mask_mode,
-                                       uint64_t public_length, uint64_t k_length);
-TWC_API void sign2012_ctx_free(sign2012_ctx_t *context);
-TWC_API twcStatus_t __sign2012_ctx_init(sign2012_ctx_t *context, const gost3410_param_t *params);
-TWC_API twcStatus_t sign2012_info_load(sign2012_ctx_t *context, const binstr_t *secret, const binstr_t *mask,
-                                       const binstr_t *public_key, const binstr_t *k);
+TWC_API twcStatus_t sign2012_ctx_alloc(sign2012_ctx_t** out, uint64_t secret_length,
+                                       uint32_t mask_mode, uint64_t public_length,
+                                       uint64_t k_length);
+TWC_API void sign2012_ctx_free(sign2012_ctx_t* context);
+TWC_API twcStatus_t __sign2012_ctx_init(sign2012_ctx_t* context, const gost3410_param_t* params);
+TWC_API twcStatus_t sign2012_info_load(sign2012_ctx_t* context, const binstr_t* secret,
+                                       const binstr_t* mask, const binstr_t* public_key,
+                                       const binstr_t* k);
 
-TWC_API twcStatus_t sign2012_generate_pair(sign2012_ctx_t *context, const uint8_t *random);
-TWC_API twcStatus_t sign2012_create_pub_key(sign2012_ctx_t *context);
-TWC_API twcStatus_t sign2012_sign(sign2012_ctx_t *context, uint8_t *signature, const uint8_t *digest);
-TWC_API twcStatus_t sign2012_verify(sign2012_ctx_t *context, const uint8_t *signature, const uint8_t *digest);
+TWC_API twcStatus_t sign2012_generate_pair(sign2012_ctx_t* context, const uint8_t* random);
+TWC_API twcStatus_t sign2012_create_pub_key(sign2012_ctx_t* context);
+TWC_API twcStatus_t sign2012_sign(sign2012_ctx_t* context, uint8_t* signature,
+                                  const uint8_t* digest);
+TWC_API twcStatus_t sign2012_verify(sign2012_ctx_t* context, const uint8_t* signature,
+                                    const uint8_t* digest);
 // The agreed point; the caller hashes it.
-TWC_API twcStatus_t sign2012_generate_VKO(sign2012_ctx_t *context, uint8_t *point, const uint8_t *peer);
+TWC_API twcStatus_t sign2012_generate_VKO(sign2012_ctx_t* context, uint8_t* point,
+                                          const uint8_t* peer);
 
 #ifdef __cplusplus
 }

@@ -1,7 +1,7 @@
 // Certificates, CRLs, PKCS#7 bundles and PKCS#10 requests with GOST keys.
 //
-// Parsed records own a copy of their input, and their byte strings point into it. Verification here is
-// the signature alone: dates, key usage and the chain of names are the caller's business.
+// Parsed records own a copy of their input, and their byte strings point into it. Verification here
+// is the signature alone: dates, key usage and the chain of names are the caller's business.
 #pragma once
 
 #include <time.h>
@@ -23,10 +23,11 @@ typedef struct twcASNTag_t {
 
 // Describes a type or a member. A type refines its base; the last base is its root.
 typedef struct twcASNType_t {
-    const twcASNTag_t *tag;           // null: the base's
-    const struct twcASNType_t *base;  // null: a root type
-    const struct twcASNType_t *data;  // members, closed by an entry without tag and base; or the element type
-    const char *name;
+    const twcASNTag_t* tag;           // null: the base's
+    const struct twcASNType_t* base;  // null: a root type
+    const struct twcASNType_t*
+        data;  // members, closed by an entry without tag and base; or the element type
+    const char* name;
     uint32_t flags;  // TWC_ASN_OPTIONAL
 } twcASNType_t;
 #define TWC_ASN_OPTIONAL 0x80000000u
@@ -51,9 +52,9 @@ extern TWC_API const twcASNType_t twcASNTypeBMPString;
 // A decoded value, or one to be encoded.
 typedef struct twcASNValue_t {
     uint64_t length;       // of the whole element, header included
-    const uint8_t *start;  // its first byte; null while it is not encoded yet
+    const uint8_t* start;  // its first byte; null while it is not encoded yet
     binstr_t content;
-    const twcASNType_t *type;
+    const twcASNType_t* type;
     int64_t parent;  // index of the enclosing value, -1 at the top
     uint32_t constructed;
     uint32_t tag_class;
@@ -65,16 +66,16 @@ typedef struct twcASNValue_t {
 typedef struct twcASNObject_t {
     binstr_t input;       // owned copy of what was decoded
     twcpVector_t values;  // of twcASNValue_t
-    const void *stack_base;
+    const void* stack_base;
     uint64_t stack_budget;
-    struct twcASNCtx_t *ctx;  // innermost level while decoding
+    struct twcASNCtx_t* ctx;  // innermost level while decoding
 } twcASNObject_t;
 
 // An object identifier. Identifiers are compared by the address of these objects.
 typedef struct twcASNOid_t {
-    const twcASNType_t *type;  // of values that it defines; null: they stay undecoded
-    const char *name;
-    const binstr_t *der;  // complete encoding
+    const twcASNType_t* type;  // of values that it defines; null: they stay undecoded
+    const char* name;
+    const binstr_t* der;  // complete encoding
 } twcASNOid_t;
 
 extern TWC_API const twcASNOid_t twcASNOidid_tc26_gost3410_12_256;
@@ -181,12 +182,12 @@ extern TWC_API const twcASNOid_t twcASNOidid_twcsp_gost3410_2012;
 // ---- public keys
 
 typedef struct twcGost3410KeyInfo_t {
-    const twcASNOid_t *algorithm;  // the only field set for a key that is not GOST
-    const twcASNOid_t *publicKeyParamSet;
-    const gost3410_param_t *curve;
-    const twcASNOid_t *digestParamSet;
+    const twcASNOid_t* algorithm;  // the only field set for a key that is not GOST
+    const twcASNOid_t* publicKeyParamSet;
+    const gost3410_param_t* curve;
+    const twcASNOid_t* digestParamSet;
     uint32_t hashSbox;  // 0 for GOST R 34.11-2012
-    const twcASNOid_t *encryptionParamSet;
+    const twcASNOid_t* encryptionParamSet;
     uint32_t cipherSbox;
     binstr_t publicKey;
 } twcGost3410KeyInfo_t;
@@ -194,33 +195,35 @@ typedef struct twcGost3410KeyInfo_t {
 // ---- names
 
 typedef struct twcX509NameValue_t {
-    const twcASNOid_t *oid;    // null: not a known attribute
-    const twcASNType_t *type;  // the string's type
-    binstr_t value;            // owned
-    struct twcX509NameValue_t *next;  // in the same relative distinguished name
+    const twcASNOid_t* oid;           // null: not a known attribute
+    const twcASNType_t* type;         // the string's type
+    binstr_t value;                   // owned
+    struct twcX509NameValue_t* next;  // in the same relative distinguished name
 } twcX509NameValue_t;
 
 typedef struct twcX509Name_t {
     twcpVector_t values;  // of twcX509NameValue_t
 } twcX509Name_t;
 
-TWC_API twcStatus_t twcX509NameInit(twcX509Name_t *name);
+TWC_API twcStatus_t twcX509NameInit(twcX509Name_t* name);
 // Appends a copy of the value, to the last relative distinguished name when `same_rdn` is not 0.
-TWC_API twcStatus_t twcX509NameAddValue(twcX509Name_t *name, const twcASNOid_t *oid, const twcASNType_t *type,
-                                        const binstr_t *value, int same_rdn);
-TWC_API twcStatus_t twcX509NameCopy(twcX509Name_t *target, const twcX509Name_t *source);
+TWC_API twcStatus_t twcX509NameAddValue(twcX509Name_t* name, const twcASNOid_t* oid,
+                                        const twcASNType_t* type, const binstr_t* value,
+                                        int same_rdn);
+TWC_API twcStatus_t twcX509NameCopy(twcX509Name_t* target, const twcX509Name_t* source);
 // 0: the same string types and bytes in the same order. Attribute identifiers are not compared.
-TWC_API int twcX509NameCompare(const twcX509Name_t *a, const twcX509Name_t *b);
+TWC_API int twcX509NameCompare(const twcX509Name_t* a, const twcX509Name_t* b);
 // Calls back for the first value of each relative distinguished name, until an answer other than 0.
-TWC_API int twcX509NameForEach(const twcX509Name_t *name,
-                               int (*callback)(const twcX509NameValue_t *rdn, void *user), void *user);
-TWC_API void twcX509NameFree(twcX509Name_t *name);
+TWC_API int twcX509NameForEach(const twcX509Name_t* name,
+                               int (*callback)(const twcX509NameValue_t* rdn, void* user),
+                               void* user);
+TWC_API void twcX509NameFree(twcX509Name_t* name);
 
 // ---- extensions
 
 typedef struct twcX509Ext_t {
     struct twcX509Ext_t *next, *prev;
-    const twcASNOid_t *oid;  // null: not a known extension
+    const twcASNOid_t* oid;  // null: not a known extension
     int32_t critical;
     binstr_t value;  // complete encoding of the extnValue OCTET STRING
 } twcX509Ext_t;
@@ -232,7 +235,7 @@ typedef struct twcX509ExtKeyUsage_t {
 
 typedef struct twcX509ExtList_t {
     twcX509Ext_t *first, *last;
-    const twcX509ExtKeyUsage_t *keyUsage;  // null: none
+    const twcX509ExtKeyUsage_t* keyUsage;  // null: none
 } twcX509ExtList_t;
 
 // ---- certificates
@@ -251,32 +254,33 @@ typedef struct twcX509Cert_st {
     twcX509Name_t subject;
     binstr_t issuerUniqueID, subjectUniqueID;
     twcGost3410KeyInfo_t keyInfo;
-    const twcASNOid_t *tbsSignatureAlgorithm;
+    const twcASNOid_t* tbsSignatureAlgorithm;
     twcX509ExtList_t extensions;
-    const twcASNOid_t *signatureAlgorithm;
+    const twcASNOid_t* signatureAlgorithm;
     binstr_t signature;
     // Checks what this certificate's key signed; null when it is not a GOST key.
-    twcStatus_t (*verifier)(const struct twcX509Cert_st *issuer, const binstr_t *data, const binstr_t *signature);
+    twcStatus_t (*verifier)(const struct twcX509Cert_st* issuer, const binstr_t* data,
+                            const binstr_t* signature);
     twcX509CertChain_t link;
     twcASNObject_t asn;
 } twcX509Cert_st;
 
-TWC_API twcStatus_t twcX509CertInit(twcX509Cert_st *cert);
-TWC_API twcStatus_t twcX509CertParseBinary(twcX509Cert_st *cert, const binstr_t *der);
-TWC_API twcStatus_t twcX509CertCopy(twcX509Cert_st *target, const twcX509Cert_st *source);
-TWC_API twcStatus_t twcX509CertCopyRaw(binstr_t *out, const twcX509Cert_st *cert);
-TWC_API void twcX509CertFree(twcX509Cert_st *cert);
-TWC_API twcStatus_t twcX509CertVerify(const twcX509Cert_st *issuer, const twcX509Cert_st *cert);
-TWC_API twcStatus_t twcX509CertVerifyBlob(const twcX509Cert_st *issuer, const binstr_t *data,
-                                          const binstr_t *signature);
+TWC_API twcStatus_t twcX509CertInit(twcX509Cert_st* cert);
+TWC_API twcStatus_t twcX509CertParseBinary(twcX509Cert_st* cert, const binstr_t* der);
+TWC_API twcStatus_t twcX509CertCopy(twcX509Cert_st* target, const twcX509Cert_st* source);
+TWC_API twcStatus_t twcX509CertCopyRaw(binstr_t* out, const twcX509Cert_st* cert);
+TWC_API void twcX509CertFree(twcX509Cert_st* cert);
+TWC_API twcStatus_t twcX509CertVerify(const twcX509Cert_st* issuer, const twcX509Cert_st* cert);
+TWC_API twcStatus_t twcX509CertVerifyBlob(const twcX509Cert_st* issuer, const binstr_t* data,
+                                          const binstr_t* signature);
 
 // A list owns its certificates, which malloc must have made.
-TWC_API twcStatus_t twcX509CertChainInit(twcX509CertChain_t *chain);
-TWC_API twcStatus_t twcX509CertChainAddHead(twcX509CertChain_t *chain, twcX509Cert_st *cert);
-TWC_API twcStatus_t twcX509CertChainAddTail(twcX509CertChain_t *chain, twcX509Cert_st *cert);
-TWC_API int twcX509CertChainForEach(twcX509CertChain_t *chain, int (*callback)(twcX509Cert_st *cert, void *user),
-                                    void *user);
-TWC_API void twcX509CertChainFree(twcX509CertChain_t *chain);
+TWC_API twcStatus_t twcX509CertChainInit(twcX509CertChain_t* chain);
+TWC_API twcStatus_t twcX509CertChainAddHead(twcX509CertChain_t* chain, twcX509Cert_st* cert);
+TWC_API twcStatus_t twcX509CertChainAddTail(twcX509CertChain_t* chain, twcX509Cert_st* cert);
+TWC_API int twcX509CertChainForEach(twcX509CertChain_t* chain,
+                                    int (*callback)(twcX509Cert_st* cert, void* user), void* user);
+TWC_API void twcX509CertChainFree(twcX509CertChain_t* chain);
 
 // ---- certificate revocation lists
 
@@ -289,22 +293,23 @@ typedef struct twcX509CRLEntry_t {
 typedef struct twcX509CRL_t {
     binstr_t tbs;
     uint32_t version;
-    const twcASNOid_t *tbsSignatureAlgorithm;
+    const twcASNOid_t* tbsSignatureAlgorithm;
     twcX509Name_t issuer;
     struct tm thisUpdate, nextUpdate;  // nextUpdate all zero: absent
     twcpVector_t entries;              // of twcX509CRLEntry_t
     twcX509ExtList_t extensions;
-    const twcASNOid_t *signatureAlgorithm;
+    const twcASNOid_t* signatureAlgorithm;
     binstr_t signature;
     twcASNObject_t asn;
 } twcX509CRL_t;
 
-TWC_API twcStatus_t twcX509CRLInit(twcX509CRL_t *crl);
-TWC_API twcStatus_t twcX509CRLParseBinary(twcX509CRL_t *crl, const binstr_t *der);
-TWC_API int twcX509CRLForEach(const twcX509CRL_t *crl, int (*callback)(const twcX509CRLEntry_t *entry, void *user),
-                              void *user);
-TWC_API twcStatus_t twcX509CRLVerify(const twcX509CRL_t *crl, const twcX509Cert_st *issuer);
-TWC_API void twcX509CRLFree(twcX509CRL_t *crl);
+TWC_API twcStatus_t twcX509CRLInit(twcX509CRL_t* crl);
+TWC_API twcStatus_t twcX509CRLParseBinary(twcX509CRL_t* crl, const binstr_t* der);
+TWC_API int twcX509CRLForEach(const twcX509CRL_t* crl,
+                              int (*callback)(const twcX509CRLEntry_t* entry, void* user),
+                              void* user);
+TWC_API twcStatus_t twcX509CRLVerify(const twcX509CRL_t* crl, const twcX509Cert_st* issuer);
+TWC_API void twcX509CRLFree(twcX509CRL_t* crl);
 
 // ---- PKCS#7 bundles of certificates
 
@@ -312,15 +317,15 @@ typedef struct twcPKCS7_t {
     twcASNObject_t asn;
 } twcPKCS7_t;
 
-TWC_API twcStatus_t twcPKCS7Init(twcPKCS7_t *bundle);
-TWC_API twcStatus_t twcPKCS7ParseBinary(twcPKCS7_t *bundle, const binstr_t *der);
-TWC_API twcStatus_t twcPKCS7ExtractCertChain(const twcPKCS7_t *bundle, twcX509CertChain_t *chain);
-TWC_API void twcPKCS7Free(twcPKCS7_t *bundle);
+TWC_API twcStatus_t twcPKCS7Init(twcPKCS7_t* bundle);
+TWC_API twcStatus_t twcPKCS7ParseBinary(twcPKCS7_t* bundle, const binstr_t* der);
+TWC_API twcStatus_t twcPKCS7ExtractCertChain(const twcPKCS7_t* bundle, twcX509CertChain_t* chain);
+TWC_API void twcPKCS7Free(twcPKCS7_t* bundle);
 
 // ---- PKCS#10 requests
 
 typedef struct twcPKCS10Attribute_t {
-    const twcASNOid_t *oid;
+    const twcASNOid_t* oid;
     twcpVector_t values;  // of binstr_t, each an owned complete encoding
 } twcPKCS10Attribute_t;
 
@@ -331,20 +336,23 @@ typedef struct twcPKCS10_t {
     twcX509Name_t subject;
     twcGost3410KeyInfo_t keyInfo;
     twcpVector_t attributes;  // of twcPKCS10Attribute_t
-    const twcASNOid_t *signatureAlgorithm;
+    const twcASNOid_t* signatureAlgorithm;
     binstr_t signature;
     twcASNObject_t asn;
 } twcPKCS10_t;
 
-TWC_API twcStatus_t twcPKCS10Init(twcPKCS10_t *request);
-TWC_API twcStatus_t twcPKCS10SetSubjectName(twcPKCS10_t *request, const twcX509Name_t *name);
-TWC_API twcStatus_t twcPKCS10AttributeAdd(twcPKCS10_t *request, const twcASNOid_t *oid, const binstr_t *value);
+TWC_API twcStatus_t twcPKCS10Init(twcPKCS10_t* request);
+TWC_API twcStatus_t twcPKCS10SetSubjectName(twcPKCS10_t* request, const twcX509Name_t* name);
+TWC_API twcStatus_t twcPKCS10AttributeAdd(twcPKCS10_t* request, const twcASNOid_t* oid,
+                                          const binstr_t* value);
 // Signs with the pair's private key; `out` receives the request, to be released with binstr_free.
-TWC_API twcStatus_t twcPKCS10CreateRequest(twcPKCS10_t *request, const genkey_pair_t *keys, binstr_t *out);
+TWC_API twcStatus_t twcPKCS10CreateRequest(twcPKCS10_t* request, const genkey_pair_t* keys,
+                                           binstr_t* out);
 // The same, but leaves body and signature to the caller, who releases them with binstr_free.
-TWC_API twcStatus_t twcpPKCS10CreateRequestReal(twcPKCS10_t *request, const genkey_pair_t *keys, binstr_t *out);
-TWC_API twcStatus_t twcPKCS10ParseBinary(twcPKCS10_t *request, const binstr_t *der);
-TWC_API void twcPKCS10Free(twcPKCS10_t *request);
+TWC_API twcStatus_t twcpPKCS10CreateRequestReal(twcPKCS10_t* request, const genkey_pair_t* keys,
+                                                binstr_t* out);
+TWC_API twcStatus_t twcPKCS10ParseBinary(twcPKCS10_t* request, const binstr_t* der);
+TWC_API void twcPKCS10Free(twcPKCS10_t* request);
 
 #ifdef __cplusplus
 }

@@ -1,0 +1,31 @@
+// A password or PIN as profiles, key storages and front ends hold it: masked in memory.
+#pragma once
+
+#include "core/kvr_mask_scontainer.h"
+
+class KvrPasswd {
+public:
+    static constexpr std::size_t capacity = 65;
+
+    KvrPasswd() = default;  // empty
+    KvrPasswd(const KvrPasswd& other);
+    KvrPasswd& operator=(const KvrPasswd& other);
+
+    /// False, and nothing changed, when there are more bytes than fit: a password is never cut.
+    bool assign(const unsigned char* bytes, std::size_t size);
+    bool assign(const KvrSecContainer& bytes) { return assign(bytes.data(), bytes.size()); }
+    /// Exactly the password's bytes.
+    void getPasswdContainer(KvrSecContainer& out) const;
+    /// The password combined with the shared password mask.
+    void getConstMaskedPasswdContainer(KvrSecContainer& out) const;
+    void wipe();
+    bool isEmpty() const { return size_ == 0; }
+
+private:
+    KvrMaskedSecContainer<capacity> bytes_;
+    std::size_t size_ = 0;
+};
+
+/// XORs with the decoded Base64 mask, again and again from its start. The same call undoes it.
+std::string applyMask(const std::string& text, const std::string& mask);
+KvrSecContainer applyMask(const KvrSecContainer& bytes, const std::string& mask);

@@ -1,0 +1,47 @@
+// Files that survive: replaced whole or not at all, and never through somebody else's links.
+//
+// A privileged process often writes into a tree that belongs to a user. When it names that user as the owner
+// of the result, the path is walked directory by directory: links that the user could have made are refused,
+// and so is a file with a second name.
+#pragma once
+
+#include <sys/types.h>
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <system_error>
+
+namespace safefile {
+
+struct Owner {
+    uid_t uid;
+    gid_t gid = static_cast<gid_t>(-1);  // as it is
+};
+
+/// The file cannot be opened; nothing has changed.
+class OpenError : public std::system_error {
+    using std::system_error::system_error;
+};
+/// Reading or writing failed; the old content is intact.
+class DataError : public std::system_error {
+    using std::system_error::system_error;
+};
+
+std::string readFile(const std::string& path);
+
+/// Replaces the content in one step. Mode and owner stay as they are unless given; a new file is 0644.
+void replaceFile(const std::string& path, std::string_view text, std::optional<mode_t> mode = {},
+                 std::optional<Owner> owner = {});
+
+/// Makes one directory when it is missing, and gives it to its owner either way. False: it is not there, or
+/// not the owner's.
+bool ensureDir(const std::string& path, mode_t mode, std::optional<Owner> owner = {});
+
+/// Gives an existing regular file to its owner.
+bool giveFile(const std::string& path, Owner owner);
+
+/// Opens a file in a tree that may belong to `owner`; as open(2), -1 and errno on failure.
+int openFile(const std::string& path, int flags, mode_t mode, std::optional<Owner> owner = {});
+
+}  // namespace safefile

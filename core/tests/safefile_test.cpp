@@ -1,0 +1,135 @@
+#include "core/safefile.h"
+
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <fcntl.h>
+
+#include <csignal>
+#include <filesystem>
+
+
+namespace fs = std::filesystem;
+using namespace safefile;
+
+namespace {
+
+constexpr uid_t nobody = 65534;
+
+class SafeFile : public testing::Test {
+protected:
+    SafeFile() : folder(fs::path(testing::TempDir()) / ("safefile-" + std::to_string(getpid()))) {
+        fs::create_directories(folder);
+    }
+    ~SafeFile() override { fs::remove_all(folder); }
+
+    std::string at(const char* name) const { return folder / name; }
+    static struct stat status(const std::string& path) {
+        struct stat out {};
+        EXPECT_EQ(lstat(path.c_str(), &out), 0) << path;
+        return out;
+    }
+    std::size_t files() const { return std::distance(fs::directory_iterator(folder), {}); }
+
+    fs::path folder;
+};
+
+TEST_F(SafeFile, ReplacesWholeFilesAndKeepsTheirMode) {
+    replaceFile(at("a"), "one");
+    EXPECT_EQ(status(at("a")).st_mode & 07777, 0644u);
+    fs::permissions(at("a"), fs::perms(0640));
+    replaceFile(at("a"), "two");
+    EXPECT_EQ(readFile(at("a")), "two");
+    EXPECT_EQ(status(at("a")).st_mode & 07777, 0640u);
+    replaceFile(at("a"), "", 0600);
+    EXPECT_EQ(readFile(at("a")), "");
+    EXPECT_EQ(status(at("a")).st_mode & 07777, 0600u);
+
+    fs::create_symlink("a", at("link"));
+    replaceFile(at("link"), "through");
+    EXPECT_EQ(readFile(at("a")), "through");
+    EXPECT_TRUE(fs::is_symlink(at("link")));
+    EXPECT_EQ(files(), 2u);
+
+    EXPECT_THROW(readFile(at("missing")), OpenError);
+    EXPECT_THROW(replaceFile(at("missing/a"), "x"), OpenError);
+    EXPECT_THROW(replaceFile(folder, "x"), OpenError);
+}
+
+TEST_F(SafeFile, AFailedWriteLeavesTheOldContent) {
+    replaceFile(at("a"), "old");
+    EXPECT_EXIT(
+        {
+            std::signal(SIGXFSZ, SIG_IGN);
+            rlimit limit;
+            limit.rlim_cur = limit.rlim_max = 4096;
+            setrlimit(RLIMIT_FSIZE, &limit);
+            try {
+                replaceFile(at("a"), std::string(100000, 'x'));
+            } catch (const DataError&) {
+                std::exit(7);
+            }
+            std::exit(0);
+        },
+        testing::ExitedWithCode(7), "");
+    EXPECT_EQ(readFile(at("a")), "old");
+    EXPECT_EQ(files(), 1u);
+}
+
+TEST_F(SafeFile, AnUnprivilegedProcessCannotReplaceAReadOnlyFile) {
+    if (geteuid() != 0) GTEST_SKIP() << "needs root to become somebody else";
+    fs::permissions(folder, fs::perms(0777));
+    replaceFile(at("a"), "old", 0444, Owner{nobody});
+    EXPECT_EXIT(
+        {
+            if (setuid(nobody)) std::exit(1);
+            try {
+                replaceFile(at("a"), "new");
+            } catch (const OpenError&) {
+                std::exit(7);
+            }
+            std::exit(0);
+        },
+        testing::ExitedWithCode(7), "");
+    EXPECT_EQ(readFile(at("a")), "old");
+}
+
+TEST_F(SafeFile, RootDoesNotFollowTheLinksOfAUser) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root acts for others";
+    const Owner user{nobody};
+    ASSERT_TRUE(ensureDir(at("home"), 0755, user));
+    EXPECT_EQ(status(at("home")).st_uid, nobody);
+    replaceFile(at("home/cfg"), "honest", {}, user);
+    EXPECT_EQ(status(at("home/cfg")).st_uid, nobody);
+
+    replaceFile(at("secret"), "root's", 0600);
+    fs::create_directory(at("target"));
+    const auto link = [&](const char* name, const char* target) {
+        fs::create_symlink(at(target), at(name));
+        ASSERT_EQ(lchown(at(name).c_str(), nobody, nobody), 0);
+    };
+    link("home/file", "secret");
+    link("home/directory", "target");
+    fs::create_hard_link(at("secret"), at("home/hard"));
+
+    for (const char* name : {"home/file", "home/hard", "home/directory/new"})
+        EXPECT_THROW(replaceFile(at(name), "x", {}, user), OpenError) << name;
+    for (const char* name : {"home/file", "home/hard"}) {
+        EXPECT_FALSE(giveFile(at(name), user)) << name;
+        EXPECT_EQ(openFile(at(name), O_WRONLY, 0, user), -1) << name;
+    }
+    EXPECT_FALSE(ensureDir(at("home/directory"), 0755, user));
+    EXPECT_FALSE(ensureDir(at("home/directory/new"), 0755, user));
+    EXPECT_EQ(readFile(at("secret")), "root's");
+    EXPECT_EQ(status(at("secret")).st_uid, 0u);
+    EXPECT_EQ(status(at("target")).st_uid, 0u);
+    EXPECT_TRUE(fs::is_empty(at("target")));
+
+    // A link that root made is part of the system.
+    fs::create_directory_symlink(at("home"), at("alias"));
+    EXPECT_NO_THROW(replaceFile(at("alias/cfg"), "still honest", {}, user));
+}
+
+}  // namespace
