@@ -6,6 +6,10 @@
 
 namespace twc {
 
+/// GOST R 34.11-2012 of one message; the digest has 32 or 64 bytes.
+twcStatus_t hash2012_example(const void* data, uint64_t length, void* digest,
+                             uint64_t digest_length);
+
 /// One message through a GOST R 34.13-2015 mode. ECB and CBC write whole blocks.
 twcStatus_t gost15_encrypt_example(const void* in, uint64_t length, const genkey_t* key,
                                    const void* iv, uint64_t iv_length, uint32_t mode,
