@@ -32,3 +32,33 @@ std::string encodeUtf8(std::wstring_view text) {
 }
 
 }  // namespace kvr
+
+namespace {
+
+bool isContinuation(char byte) {
+    return (byte & 0xC0) == 0x80;
+}
+
+}  // namespace
+
+std::wstring toWideChar(const char* text) {
+    return kvr::decodeUtf8(text).text;
+}
+
+std::string fromWideChar(const wchar_t* text) {
+    return kvr::encodeUtf8(text);
+}
+
+std::size_t utf8_strlen(const char* text) {
+    std::size_t count = 0;
+    for (; *text; ++text) count += !isContinuation(*text);
+    return count;
+}
+
+int utf8_string_offset(const std::string& text, int index) {
+    if (index == 0) return 0;
+    const char* at = text.c_str();
+    for (int passed = 0; *at && passed != index; ++at) passed += !isContinuation(*at);
+    while (isContinuation(*at)) ++at;
+    return static_cast<int>(at - text.c_str());
+}

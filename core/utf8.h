@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <string>
 #include <string_view>
 
@@ -18,3 +19,14 @@ WideText decodeUtf8(std::string_view text);
 std::string encodeUtf8(std::wstring_view text);
 
 }  // namespace kvr
+
+/// The characters before the first malformed or cut-off sequence.
+std::wstring toWideChar(const char* text);
+
+std::string fromWideChar(const wchar_t* text);
+
+/// Counts characters by their first bytes, in malformed text too.
+std::size_t utf8_strlen(const char* text);
+
+/// Where the character with this number, counted from 0, begins; the end if there is none.
+int utf8_string_offset(const std::string& text, int index);

@@ -35,4 +35,13 @@ TEST(Utf8, DecodingStopsBeforeTheFirstMalformedSequence) {
     }
 }
 
+TEST(Utf8, CharactersAreCountedAndFound) {
+    const std::string text = "aé€";
+    EXPECT_EQ(utf8_strlen((text + "😀").c_str()), 4u);
+    EXPECT_EQ(utf8_strlen("\x80"), 0u);
+    EXPECT_EQ(utf8_strlen("\xC3z"), 2u);
+    const std::pair<int, int> offsets[] = {{0, 0}, {1, 1}, {2, 3}, {3, 6}, {10, 6}, {-1, 6}};
+    for (const auto& [index, offset] : offsets) EXPECT_EQ(utf8_string_offset(text, index), offset);
+}
+
 }  // namespace
