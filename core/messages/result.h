@@ -1,0 +1,40 @@
+// Results: the text of every code that an operation can return, and of common refusals.
+//
+// A code is 0 for success, otherwise as a rule negative. Every function here ignores its sign.
+#pragma once
+
+#include <string>
+
+#include "core/messages/text.h"
+
+namespace kvr::messages {
+
+/// Empty for 0; a code without a text of its own gives its number.
+std::string error_string(int code);
+std::string titled_error_string(int code);
+std::string error(const std::string& text);
+
+// States of what a code was returned for
+std::string profile_status(int code);
+std::string profile_titled_status(int code);
+std::string cert_status(int code);
+std::string cert_titled_status(int code);
+std::string crl_status(int code);
+std::string clr_titled_status(int code);
+
+// Refusals
+inline constexpr auto invalid_parameters = Text("Invalid parameters");
+inline constexpr auto need_root_access = Text("Root access is required to perform the operation");
+inline constexpr auto server_error = Text("Failed to process the command");
+inline constexpr auto server_busy =
+    Text("Failed to process the command. Maybe another control program is running");
+inline constexpr auto log_read_error = Text("Failed to read log");
+inline constexpr auto terminated_by_user = Text("Operation terminated by user");
+
+std::string error_name_too_long(int limit);
+const char* error_value_too_long();
+std::string error_value_too_long(int limit);
+std::string error_value_size_not_equal(int required);
+std::string error_address_too_long(int limit);
+
+}  // namespace kvr::messages
