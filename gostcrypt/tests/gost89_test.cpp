@@ -35,7 +35,8 @@ TEST(Gost89Sbox, BuiltInSetsAreThePublishedOnes) {
         ++compared;
     }
     EXPECT_EQ(compared, sboxes.size());
-    EXPECT_EQ(twc::gost89::preparedSbox(TWC_SBOX_DEFAULT), twc::gost89::preparedSbox(TWC_SBOX_TC26_Z));
+    EXPECT_EQ(twc::gost89::preparedSbox(TWC_SBOX_DEFAULT),
+              twc::gost89::preparedSbox(TWC_SBOX_TC26_Z));
 }
 
 TEST(Gost89Sbox, OwnObjectsArePreparedOnce) {
@@ -46,7 +47,8 @@ TEST(Gost89Sbox, OwnObjectsArePreparedOnce) {
     EXPECT_EQ(twc::gost89::preparedSbox(address), nullptr);
     std::vector<std::jthread> threads;
     for (int i = 0; i < 4; ++i)
-        threads.emplace_back([&] { EXPECT_EQ(twcGost89SboxInit(address, model->packed), TWC_STATUS_OK); });
+        threads.emplace_back(
+            [&] { EXPECT_EQ(twcGost89SboxInit(address, model->packed), TWC_STATUS_OK); });
     threads.clear();
     EXPECT_EQ(twcGost89SboxInit(address, other->packed), TWC_STATUS_OK);
     twcGost89SboxFree(address);
@@ -77,7 +79,8 @@ TEST(Gost89, RunsOfBlocksMatchPublishedCiphertexts) {
     twc::Gost89 cipher;
     for (const auto& vector : load("gost28147")) {
         if (vector["mode"] != "ecb") continue;
-        cipher.setKey(*twc::gost89::preparedSbox(sboxes.at(vector["sbox"])), field(vector, "key").data(), false);
+        cipher.setKey(*twc::gost89::preparedSbox(sboxes.at(vector["sbox"])),
+                      field(vector, "key").data(), false);
         check(cipher, vector);
     }
     for (const auto& vector : load("gost3413")) {
@@ -91,7 +94,8 @@ TEST(Gost89, MacRunsBesideAnEncryption) {
     const auto& sbox = *twc::gost89::preparedSbox(TWC_SBOX_TC26_Z);
     const twc::gost89::RoundKeys keys{1, 0x80000002, 3, 0xFFFFFFFF, 5, 6, 0x70000007, 8};
     twc::gost89::Halves block{1, 2}, mac{3, 4};
-    const auto encrypted = twc::gost89::encrypt(sbox, keys, block), step = twc::gost89::macStep(sbox, keys, mac);
+    const auto encrypted = twc::gost89::encrypt(sbox, keys, block),
+               step = twc::gost89::macStep(sbox, keys, mac);
     twc::gost89::encryptWithMac(sbox, keys, block, mac);
     EXPECT_EQ(std::pair(block.n1, block.n2), std::pair(encrypted.n1, encrypted.n2));
     EXPECT_EQ(std::pair(mac.n1, mac.n2), std::pair(step.n1, step.n2));

@@ -7,14 +7,16 @@ namespace {
 
 /// Four blocks side by side keep the processor busy without running out of registers.
 template <class Cipher>
-void run(const Gost89& cipher, const std::uint8_t* in, std::uint8_t* out, std::size_t blocks, Cipher&& many) {
+void run(const Gost89& cipher, const std::uint8_t* in, std::uint8_t* out, std::size_t blocks,
+         Cipher&& many) {
     constexpr std::size_t step = 4;
     for (; blocks >= step; blocks -= step, in += 8 * step, out += 8 * step) {
-        const auto done = many(std::array{cipher.load(in), cipher.load(in + 8), cipher.load(in + 16),
-                                          cipher.load(in + 24)});
+        const auto done = many(std::array{cipher.load(in), cipher.load(in + 8),
+                                          cipher.load(in + 16), cipher.load(in + 24)});
         for (std::size_t j = 0; j < step; ++j) cipher.store(out + 8 * j, done[j]);
     }
-    for (; blocks; --blocks, in += 8, out += 8) cipher.store(out, many(std::array{cipher.load(in)})[0]);
+    for (; blocks; --blocks, in += 8, out += 8)
+        cipher.store(out, many(std::array{cipher.load(in)})[0]);
 }
 
 }  // namespace

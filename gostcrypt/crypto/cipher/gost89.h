@@ -1,5 +1,5 @@
-// GOST 28147-89 and Magma with a key, over runs of blocks. Magma of GOST R 34.12-2015 is the same cipher with
-// a fixed S-box, its keys and blocks read in the opposite byte order.
+// GOST 28147-89 and Magma with a key, over runs of blocks. Magma of GOST R 34.12-2015 is the same
+// cipher with a fixed S-box, its keys and blocks read in the opposite byte order.
 #pragma once
 
 #include "gostcrypt/crypto/cipher/gost89_rounds.h"
@@ -28,7 +28,8 @@ struct Gost89 {
 
 inline gost89::Halves Gost89::load(const void* block) const {
     const auto halves = gost89::load(block);
-    return reversed ? gost89::Halves{__builtin_bswap32(halves.n2), __builtin_bswap32(halves.n1)} : halves;
+    return reversed ? gost89::Halves{__builtin_bswap32(halves.n2), __builtin_bswap32(halves.n1)}
+                    : halves;
 }
 
 inline void Gost89::store(void* block, gost89::Halves halves) const {

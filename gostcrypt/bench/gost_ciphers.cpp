@@ -1,0 +1,115 @@
+#include <gcrypt.h>
+#include <openssl/evp.h>
+#include <openssl/objects.h>
+
+#include <memory>
+
+#include "gostcrypt/bench/peers.h"
+#include "gostcrypt/crypto/cipher/gost89.h"
+
+namespace {
+
+using namespace twc;
+using bench::must;
+using bench::Row;
+using Call = std::function<void()>;
+using Buffer = std::vector<std::uint8_t>;
+
+constexpr std::uint8_t key[32] = {0x1d, 0xde, 0x80, 0xd7, 0xc8, 0x1d, 0xec, 0xb2, 0xc4, 0xef, 0x79,
+                                  0x13, 0x57, 0xf4, 0x25, 0x8b, 0xce, 0x4d, 0x4e, 0x05, 0x16, 0x7b,
+                                  0x0e, 0xdb, 0x86, 0x3a, 0xbe, 0xb2, 0x37, 0x21, 0x4c, 0x8a};
+constexpr std::uint8_t iv[16] = {0x4e, 0x33, 0x31, 0x61, 0x7a, 0xd8, 0x36, 0xf4};
+
+template <class Object>
+std::shared_ptr<Object> owned(Object* object, void (*release)(Object*)) {
+    must(object);
+    return {object, release};
+}
+
+// A call is a message under a key that the peer has prepared before.
+
+Call engineCipher(const char* name, std::size_t size, bool encrypt) {
+    ENGINE* const engine = bench::gostEngine();
+    const auto context = owned(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
+    must(EVP_CipherInit_ex(context.get(), ENGINE_get_cipher(engine, OBJ_sn2nid(name)), engine, key,
+                           iv, encrypt));
+    EVP_CIPHER_CTX_set_padding(context.get(), 0);
+    return [context, data = Buffer(size)]() mutable {
+        int length;
+        must(EVP_CipherInit_ex(context.get(), nullptr, nullptr, nullptr, iv, -1) &&
+             EVP_CipherUpdate(context.get(), data.data(), &length, data.data(),
+                              static_cast<int>(data.size())));
+    };
+}
+
+Call engineMac(const char* name, std::size_t size) {
+    ENGINE* const engine = bench::gostEngine();
+    const auto secret =
+        owned(EVP_PKEY_new_mac_key(OBJ_sn2nid(name), engine, key, sizeof key), EVP_PKEY_free);
+    const auto start = owned(EVP_MD_CTX_new(), EVP_MD_CTX_free),
+               message = owned(EVP_MD_CTX_new(), EVP_MD_CTX_free);
+    must(EVP_DigestSignInit(start.get(), nullptr, ENGINE_get_digest(engine, OBJ_sn2nid(name)),
+                            engine, secret.get()));
+    return [secret, start, message, data = Buffer(size)] {
+        std::uint8_t value[16];
+        std::size_t length = sizeof value;
+        must(EVP_MD_CTX_copy_ex(message.get(), start.get()) &&
+             EVP_DigestSignUpdate(message.get(), data.data(), data.size()) &&
+             EVP_DigestSignFinal(message.get(), value, &length));
+    };
+}
+
+Call gcryptCipher(int mode, std::size_t size, bool encrypt) {
+    gcry_cipher_hd_t handle;
+    must(!gcry_cipher_open(&handle, GCRY_CIPHER_GOST28147, mode, 0) &&
+         !gcry_cipher_setkey(handle, key, sizeof key));
+    return [cipher = owned(handle, gcry_cipher_close), encrypt, data = Buffer(size)]() mutable {
+        const auto crypt = encrypt ? gcry_cipher_encrypt : gcry_cipher_decrypt;
+        must(!gcry_cipher_setiv(cipher.get(), iv, 8) &&
+             !crypt(cipher.get(), data.data(), data.size(), nullptr, 0));
+    };
+}
+
+Call gcryptMac(std::size_t size) {
+    gcry_mac_hd_t handle;
+    must(!gcry_mac_open(&handle, GCRY_MAC_GOST28147_IMIT, 0, nullptr) &&
+         !gcry_mac_setkey(handle, key, sizeof key));
+    return [mac = owned(handle, gcry_mac_close), data = Buffer(size)] {
+        std::uint8_t value[4];
+        std::size_t length = sizeof value;
+        must(!gcry_mac_reset(mac.get()) && !gcry_mac_write(mac.get(), data.data(), data.size()) &&
+             !gcry_mac_read(mac.get(), value, &length));
+    };
+}
+
+/// What the gateways' frames need: both at once, under one key.
+Call frame(std::size_t size) {
+    Gost89 cipher;
+    cipher.setKey(*gost89::preparedSbox(TWC_SBOX_CRYPTOPRO_A), key, false);
+    return [cipher, data = Buffer(size)]() mutable {
+        gost89::Halves state = gost89::load(iv), mac{};
+        for (std::uint8_t* block = data.data(); block != data.data() + data.size(); block += 8) {
+            const auto plain = gost89::load(block);
+            mac = mac ^ plain;
+            gost89::encryptWithMac(*cipher.sbox, cipher.keys, state, mac);
+            state = state ^ plain;
+            gost89::store(block, state);
+        }
+        gost89::store(data.data(), mac);
+    };
+}
+
+Call inTurn(Call first, Call second) {
+    return [first, second] { first(), second(); };
+}
+
+const bench::Rows rows([] {
+    std::vector<Row> list;
+    for (const std::size_t size : bench::sizes)
+        list.push_back({"GOST 28147-89 frame: CFB and MAC", size, frame(size),
+                        inTurn(engineCipher("gost89", size, true), engineMac("gost-mac", size)),
+                        inTurn(gcryptCipher(GCRY_CIPHER_MODE_CFB, size, true), gcryptMac(size))});
+    return list;
+});
+
+}  // namespace

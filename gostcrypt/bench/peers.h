@@ -1,0 +1,43 @@
+// The table of speeds: this library beside the OpenSSL GOST engine and libgcrypt. Each gost_*.cpp
+// adds the rows of its own operations.
+#pragma once
+
+#include <openssl/engine.h>
+
+#include <cstddef>
+#include <cstdio>
+#include <cstdlib>
+#include <functional>
+#include <string>
+#include <vector>
+
+namespace bench {
+
+/// One operation. The calls do the same work; an empty one means that this peer cannot do it.
+struct Row {
+    std::string name;
+    std::size_t
+        size;  // bytes that one call handles; 0: the time of a call is shown, not the throughput
+    std::function<void()> ours, engine, gcrypt;
+};
+
+/// Message sizes: a small record, a frame, a large buffer.
+constexpr std::size_t sizes[] = {64, 1400, 16384};
+
+/// At namespace scope, adds what the function answers to the table. It is called after the peers'
+/// start.
+struct Rows {
+    explicit Rows(std::vector<Row> (*make)());
+};
+
+/// The OpenSSL GOST engine, set as the default for everything it implements.
+ENGINE* gostEngine();
+
+/// Ends the program when a call failed: a peer that does nothing looks fast.
+inline void must(bool success) {
+    if (success) return;
+    std::fprintf(stderr, "a measured call failed\n");
+    std::exit(1);
+}
+
+}  // namespace bench
