@@ -33,6 +33,20 @@ inline Bytes bytes(std::string_view hex) {
     return out;
 }
 
+/// A field in Base64, as encodings are written.
+inline Bytes base64(const Vector& vector, const std::string& name = "der") {
+    static const std::string digits =
+        "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+    Bytes out;
+    std::uint32_t bits = 0, count = 0;
+    for (const char c : vector.at(name).get<std::string>()) {
+        if (c == '=') break;
+        bits = bits << 6 | static_cast<std::uint32_t>(digits.find(c));
+        if ((count += 6) >= 8) out.push_back(static_cast<std::uint8_t>(bits >> (count -= 8)));
+    }
+    return out;
+}
+
 /// A field in bytes, empty when it is absent. The field "length" repeats `plaintext` and `message`.
 inline Bytes field(const Vector& vector, const std::string& name) {
     if (!vector.contains(name)) return {};

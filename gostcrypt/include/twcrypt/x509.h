@@ -25,12 +25,13 @@ typedef struct twcASNTag_t {
 typedef struct twcASNType_t {
     const twcASNTag_t* tag;           // null: the base's
     const struct twcASNType_t* base;  // null: a root type
-    const struct twcASNType_t*
-        data;  // members, closed by an entry without tag and base; or the element type
+    const struct twcASNType_t* data;  // what it holds: the members, closed by an empty entry, or
+                                      // the type of a list's elements
     const char* name;
-    uint32_t flags;  // TWC_ASN_OPTIONAL
+    uint32_t flags;
 } twcASNType_t;
-#define TWC_ASN_OPTIONAL 0x80000000u
+#define TWC_ASN_OPTIONAL 0x80000000u  // may be missing, and counts as missing if it doesn't decode
+#define TWC_ASN_INTACT 0x40000000u    // also with OPTIONAL: is a failure if it doesn't decode
 
 extern TWC_API const twcASNType_t twcASNTypeBOOLEAN;
 extern TWC_API const twcASNType_t twcASNTypeINTEGER;
@@ -59,16 +60,13 @@ typedef struct twcASNValue_t {
     uint32_t constructed;
     uint32_t tag_class;
     uint32_t number;
-    uint8_t unused_bits;  // of a BIT STRING
+    uint8_t unused_bits;  // of a BIT STRING, whose content starts after this count
 } twcASNValue_t;
 
 // All values of one encoding in document order. They move when the vector grows: keep indexes.
 typedef struct twcASNObject_t {
     binstr_t input;       // owned copy of what was decoded
     twcpVector_t values;  // of twcASNValue_t
-    const void* stack_base;
-    uint64_t stack_budget;
-    struct twcASNCtx_t* ctx;  // innermost level while decoding
 } twcASNObject_t;
 
 // An object identifier. Identifiers are compared by the address of these objects.
