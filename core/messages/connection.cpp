@@ -1,6 +1,5 @@
 #include "core/messages/connection.h"
 
-#include "core/messages/fill.h"
 #include "core/messages/general.h"
 
 namespace kvr::messages {
@@ -14,7 +13,7 @@ double megabytes(unsigned long long bytes) {
 }  // namespace
 
 std::string connecting(const std::string& server, unsigned short port) {
-    return fill("Establishing a connection to the access server [%s:%u]", server, port);
+    return fill("Establishing a connection to the access server [%s:%u]", {server, port});
 }
 
 std::string connecting(unsigned int address, unsigned short port) {
@@ -23,25 +22,25 @@ std::string connecting(unsigned int address, unsigned short port) {
 
 std::string connect_command(const std::string& profile, const std::string& server,
                             unsigned short port) {
-    return fill("Connect %s to access server %s:%u", profile, server, port);
+    return fill("Connect %s to access server %s:%u", {profile, server, port});
 }
 
 std::string connected(const std::string& server) {
     if (server.empty()) return Text("Connection established")();
-    return fill("Connection to %s established", server);
+    return fill("Connection to %s established", {server});
 }
 
 std::string connection_lost(const std::string& reason) {
-    return fill("Connection lost: %s", reason);
+    return fill("Connection lost: %s", {reason});
 }
 
 std::string reconnecting(unsigned int attempt, const std::string& server,
                          const std::string& reason) {
-    return fill("Reconnecting to the access server %s, try #%u: %s", server, attempt, reason);
+    return fill("Reconnecting to the access server %s, try #%u: %s", {server, attempt, reason});
 }
 
 std::string disconnecting_user(const std::string& server) {
-    return fill("Disconnecting from the access server %s by user command", server);
+    return fill("Disconnecting from the access server %s by user command", {server});
 }
 
 std::string disconnecting_user(unsigned int address) {
@@ -72,15 +71,15 @@ std::string ras_version(int version) {
 }
 
 std::string connected_by(const std::string& user) {
-    return fill("Connection eshablished by %s", user);
+    return fill("Connection eshablished by %s", {user});
 }
 
 std::string transmitted(unsigned long long bytes, unsigned long long packets) {
-    return fill("transmitted %llu packets, %.2f MB", packets, megabytes(bytes));
+    return fill("transmitted %llu packets, %.2f MB", {packets, megabytes(bytes)});
 }
 
 std::string received(unsigned long long bytes, unsigned long long packets) {
-    return fill("received %llu packets, %.2f MB", packets, megabytes(bytes));
+    return fill("received %llu packets, %.2f MB", {packets, megabytes(bytes)});
 }
 
 }  // namespace kvr::messages

@@ -4,8 +4,6 @@
 #include <cstdio>
 #include <ctime>
 
-#include "core/messages/fill.h"
-
 namespace kvr::messages {
 
 namespace {
@@ -83,7 +81,7 @@ std::string time_difference(long since) {
 }
 
 std::string uptime(long since) {
-    return fill("uptime: %s", time_difference(since));
+    return fill("uptime: %s", {time_difference(since)});
 }
 
 }  // namespace kvr::messages

@@ -1,7 +1,5 @@
 #include "core/messages/product.h"
 
-#include "core/messages/fill.h"
-
 namespace kvr::messages {
 
 const char* website() {
@@ -17,7 +15,7 @@ std::string version() {
 }
 
 std::string titled_version() {
-    return fill("Version: %s", version());
+    return fill("Version: %s", {version()});
 }
 
 std::string about() {

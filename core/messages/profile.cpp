@@ -1,6 +1,5 @@
 #include "core/messages/profile.h"
 
-#include "core/messages/fill.h"
 #include "core/messages/general.h"
 
 namespace kvr::messages {
@@ -12,16 +11,16 @@ std::string enter_profile_name(const std::string& default_name) {
 }
 
 std::string user_login(const std::string& login) {
-    return fill("User login: %s", login);
+    return fill("User login: %s", {login});
 }
 
 std::string change_default_profile_prompt(const std::string& current,
                                           const std::string& replacement) {
-    return fill("Do you want to change default profile from '%s' to '%s'?", current, replacement);
+    return fill("Do you want to change default profile from '%s' to '%s'?", {current, replacement});
 }
 
 std::string new_default_profile(const std::string& profile) {
-    return fill("Profile %s has been set as default profile", profile);
+    return fill("Profile %s has been set as default profile", {profile});
 }
 
 }  // namespace kvr::messages

@@ -1,6 +1,5 @@
 #include "core/messages/request.h"
 
-#include "core/messages/fill.h"
 #include "core/messages/general.h"
 
 namespace kvr::messages {
@@ -15,7 +14,7 @@ std::string markDefault(bool marked) {
 
 std::string request_common_name(const std::string& default_name) {
     if (default_name.empty()) return Text("Common name")();
-    return fill("Common name (default: %s)", default_name);
+    return fill("Common name (default: %s)", {default_name});
 }
 
 const char* field_invalid() {
@@ -23,7 +22,7 @@ const char* field_invalid() {
 }
 
 std::string field_invalid(const std::string& field) {
-    return fill("Field %s contains invalid characters", field);
+    return fill("Field %s contains invalid characters", {field});
 }
 
 std::string select_ds_agent_class(int default_class) {

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "core/messages/connection.h"
-#include "core/messages/fill.h"
 #include "core/messages/key.h"
 #include "core/messages/password.h"
 
@@ -169,7 +168,7 @@ std::string error_string(int code) {
     }
     const auto row = std::ranges::lower_bound(rows, number, {}, &Row::code);
     if (row != std::end(rows) && row->code == number) return row->text();
-    return fill("Error code: %d", number);
+    return fill("Error code: %d", {number});
 }
 
 std::string titled_error_string(int code) {
@@ -177,7 +176,7 @@ std::string titled_error_string(int code) {
 }
 
 std::string error(const std::string& text) {
-    return fill("Error: %s", text);
+    return fill("Error: %s", {text});
 }
 
 std::string profile_status(int code) {
@@ -196,7 +195,7 @@ std::string profile_status(int code) {
 }
 
 std::string profile_titled_status(int code) {
-    return fill("Profile status: %s", profile_status(code));
+    return fill("Profile status: %s", {profile_status(code)});
 }
 
 std::string cert_status(int code) {
@@ -240,7 +239,7 @@ std::string cert_status(int code) {
 }
 
 std::string cert_titled_status(int code) {
-    return fill("Certificate status: %s", cert_status(code));
+    return fill("Certificate status: %s", {cert_status(code)});
 }
 
 std::string crl_status(int code) {
@@ -261,11 +260,11 @@ std::string crl_status(int code) {
 }
 
 std::string clr_titled_status(int code) {
-    return fill("CRL status: %s", crl_status(code));
+    return fill("CRL status: %s", {crl_status(code)});
 }
 
 std::string error_name_too_long(int limit) {
-    return fill("Name is too long (> %d symbols)", limit);
+    return fill("Name is too long (> %d symbols)", {limit});
 }
 
 const char* error_value_too_long() {
@@ -273,15 +272,15 @@ const char* error_value_too_long() {
 }
 
 std::string error_value_too_long(int limit) {
-    return fill("Value is too long (> %d symbols)", limit);
+    return fill("Value is too long (> %d symbols)", {limit});
 }
 
 std::string error_value_size_not_equal(int required) {
-    return fill("Incorrect symbols count (required %d)", required);
+    return fill("Incorrect symbols count (required %d)", {required});
 }
 
 std::string error_address_too_long(int limit) {
-    return fill("Address is too long (> %d max)", limit);
+    return fill("Address is too long (> %d max)", {limit});
 }
 
 }  // namespace kvr::messages

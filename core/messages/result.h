@@ -1,6 +1,6 @@
 // Results: the text of every code that an operation can return, and of common refusals.
 //
-// A code is 0 for success, otherwise as a rule negative. Every function here ignores its sign.
+// A code is 0 for success and otherwise negative as a rule; its sign makes no difference here.
 #pragma once
 
 #include <string>
