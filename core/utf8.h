@@ -1,3 +1,4 @@
+// Texts are kept as UTF-8; here they change to single characters and back.
 #pragma once
 
 #include <cstddef>
@@ -6,10 +7,9 @@
 
 namespace kvr {
 
-/// Text by characters: each wchar_t holds one code point.
 struct WideText {
-    std::wstring text;
-    bool whole;  ///< false when decoding stopped early, at a malformed or cut-off sequence
+    std::wstring text;  ///< one code point in each wchar_t
+    bool whole;         ///< false when decoding stopped early, at a malformed or cut-off sequence
 };
 
 /// Takes sequences of one to six bytes, as stored texts may hold them. Overlong forms, surrogates
