@@ -13,8 +13,8 @@ constexpr unsigned maxDepth = 200;
 struct Level {
     std::span<const uint8_t> rest;
     int64_t parent = -1;  // the value whose content it is
-    const twcASNType_t* defined =
-        nullptr;  // of what the nearest OBJECT IDENTIFIER before `rest` defines
+    // What the nearest OBJECT IDENTIFIER says about an ANY after it: here, or else further out.
+    const twcASNType_t* defined = nullptr;
     unsigned depth = 0;
 };
 
@@ -59,8 +59,7 @@ const twcASNType_t* held(const twcASNType_t* type) {
     return nullptr;
 }
 
-/// Reads the next element of the level. On failure it leaves nothing behind and the level as it
-/// was.
+/// Reads the next element of the level. A failure leaves nothing behind and the level as it was.
 twcStatus_t Decoder::element(Level& level, const Expected& expected) {
     if (level.depth > maxDepth) return TWC_STATUS_STACK_DEPTH;
     twcASNValue_t header{};
@@ -136,12 +135,11 @@ twcStatus_t Decoder::member(Level& level, const twcASNType_t& member) {
     const auto status = element(level, Expected::member(member));
     if (!status || !(member.flags & TWC_ASN_OPTIONAL)) return status;
     if (!(member.flags & TWC_ASN_INTACT)) return TWC_STATUS_OK;
-    // The tag alone tells whether it is there: what follows may be what is broken.
-    const twcASNTag_t* tag = member.tag ? member.tag : twcpASNTypeBase(&member)->tag;
+    // The tag alone tells whether it is there: the length may be what is broken.
     twcASNValue_t next{};
-    const bool missing =
-        headers_.read(level.rest, next) == TWC_STATUS_END || !twcpASNValueMatchTag(&next, tag);
-    return missing ? TWC_STATUS_OK : status;
+    headers_.read(level.rest, next);
+    const twcASNTag_t* tag = member.tag ? member.tag : twcpASNTypeBase(&member)->tag;
+    return twcpASNValueMatchTag(&next, tag) ? status : TWC_STATUS_OK;
 }
 
 twcStatus_t Decoder::list(Level level, const twcASNType_t* element) {
@@ -175,6 +173,14 @@ twcStatus_t Decoder::bits(uint64_t index, const Level& level) {
     return TWC_STATUS_OK;
 }
 
+/// Decodes the object's copy of the input.
+twcStatus_t decode(twcASNObject_t& object, const twcASNType_t& type) try {
+    Level top{{object.input.data, object.input.length}};
+    return Decoder(object).element(top, Expected::element(type));
+} catch (const std::bad_alloc&) {
+    return TWC_STATUS_NO_MEMORY;
+}
+
 }  // namespace
 
 twcStatus_t twcASNObjectInit(twcASNObject_t* object) {
@@ -192,12 +198,7 @@ twcStatus_t twcASNObjectDecodeBinary(twcASNObject_t* object, const twcASNType_t*
                                      const binstr_t* input) {
     twcStatus_t status = twcASNObjectInit(object);
     if (!status) status = binstr_dup(&object->input, input);
-    if (!status) try {
-            Level top{{object->input.data, object->input.length}};
-            status = Decoder(*object).element(top, Expected::element(type ? *type : twcASNTypeANY));
-        } catch (const std::bad_alloc&) {
-            status = TWC_STATUS_NO_MEMORY;
-        }
+    if (!status) status = decode(*object, type ? *type : twcASNTypeANY);
     if (status) twcASNObjectFree(object);
     return status;
 }

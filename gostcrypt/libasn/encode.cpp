@@ -48,39 +48,21 @@ twcStatus_t write(BackWriter& out, const twcASNValue_t& value, uint64_t inner) {
     return TWC_STATUS_OK;
 }
 
-twcStatus_t append(twcASNObject_t* object, const twcASNValue_t& value) {
-    if (const auto status = twcpVectorExpand(&object->values)) return status;
-    *twcpASNObjectValue(object, object->values.count++) = value;
-    return TWC_STATUS_OK;
-}
-
-/// A value whose encoding is there already, which `start` tells the encoder.
-twcStatus_t appendEncoded(twcASNEncodeIterator_t* it, const twcASNType_t* type,
-                          const binstr_t* blob) {
-    if (!blob) return TWC_STATUS_BAD_FORMAT;
-    twcASNValue_t value{};
-    value.start = blob->data;
-    value.content = *blob;
+/// Fills in what the writer has to know about a value.
+twcStatus_t describe(twcASNValue_t& value, const twcASNType_t* type, const binstr_t* blob) {
     value.type = type;
-    value.parent = it->parent;
-    return append(it->object, value);
-}
-
-twcStatus_t appendTyped(twcASNEncodeIterator_t* it, const twcASNType_t* type,
-                        const binstr_t* content) {
-    const twcASNTag_t* root = twcpASNTypeBase(type)->tag;
-    const twcASNType_t* tagged = type;
-    while (!tagged->tag) tagged = tagged->base;
-    const twcASNTag_t* tag = tagged->tag;
-    if (tag->tag_class > 3 || tag->number > 30) return TWC_STATUS_NOT_IMPLEMENTED;
-    twcASNValue_t value{};
-    if (content) value.content = *content;
-    value.type = type;
-    value.parent = it->parent;
-    value.constructed = root == &twcASNTagSEQUENCE || root == &twcASNTagSET;
-    value.tag_class = tag->tag_class;
-    value.number = tag->number;
-    return append(it->object, value);
+    if (blob) value.content = *blob;
+    const twcASNType_t* root = type ? twcpASNTypeBase(type) : nullptr;
+    if (!root || root == &twcASNTypeOBJECT_IDENTIFIER) {
+        value.start = value.content.data;  // encoded already
+        return value.start ? TWC_STATUS_OK : TWC_STATUS_BAD_FORMAT;
+    }
+    while (!type->tag) type = type->base;
+    value.tag_class = type->tag->tag_class;
+    value.number = type->tag->number;
+    value.constructed = root->tag == &twcASNTagSEQUENCE || root->tag == &twcASNTagSET;
+    const bool writable = value.tag_class <= 3 && value.number <= 30;
+    return writable ? TWC_STATUS_OK : TWC_STATUS_NOT_IMPLEMENTED;
 }
 
 }  // namespace
@@ -94,10 +76,14 @@ twcStatus_t twcpASNEncodeIteratorInit(twcASNEncodeIterator_t* it, twcASNObject_t
 twcStatus_t twcpASNEncodeIteratorAdd(twcASNEncodeIterator_t* it, const twcASNType_t* type,
                                      const binstr_t* blob, int depth) {
     if (type || blob) {
-        const bool encoded = !type || twcpASNTypeBase(type) == &twcASNTypeOBJECT_IDENTIFIER;
-        const auto status = encoded ? appendEncoded(it, type, blob) : appendTyped(it, type, blob);
-        if (status) return status;
-        if (depth > 0) it->parent = static_cast<int64_t>(it->object->values.count) - 1;
+        twcASNValue_t value{};
+        value.parent = it->parent;
+        if (const auto status = describe(value, type, blob)) return status;
+        twcpVector_t& values = it->object->values;
+        if (const auto status = twcpVectorExpand(&values)) return status;
+        const uint64_t index = values.count++;
+        *twcpASNObjectValue(it->object, index) = value;
+        if (depth > 0) it->parent = static_cast<int64_t>(index);
     }
     for (; depth < 0 && it->parent >= 0; ++depth)
         it->parent = twcpASNObjectValue(it->object, it->parent)->parent;

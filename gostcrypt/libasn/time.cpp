@@ -30,9 +30,9 @@ public:
     }
     /// Minutes and seconds may be left out.
     int optionalNumber(int last) {
-        const bool there =
-            std::string_view("+-.Z").find(next()) == std::string_view::npos && next();
-        return there ? number(2, last) : 0;
+        const char c = next();
+        const bool missing = c == '\0' || c == '+' || c == '-' || c == '.' || c == 'Z';
+        return missing ? 0 : number(2, last);
     }
     void skipDigits() {
         while (next() >= '0' && next() <= '9') take();
@@ -48,10 +48,11 @@ private:
     bool good_ = true;
 };
 
-bool exists(const tm& time) {
-    using namespace std::chrono;
-    return year_month_day(year(1900 + time.tm_year), month(time.tm_mon + 1), day(time.tm_mday))
-        .ok();
+bool dateExists(const tm& time) {
+    const std::chrono::year year(1900 + time.tm_year);
+    const std::chrono::month month(time.tm_mon + 1);
+    const std::chrono::day day(time.tm_mday);
+    return (year / month / day).ok();
 }
 
 }  // namespace
@@ -76,7 +77,7 @@ twcStatus_t asnp_time2tm(struct tm* out, const twcASNValue_t* value) {
     time.tm_hour = fields.number(2, 23);
     time.tm_min = fields.optionalNumber(59);
     time.tm_sec = fields.optionalNumber(59);
-    if (!fields.good() || !exists(time)) return TWC_STATUS_SHORT_INPUT;
+    if (!fields.good() || !dateExists(time)) return TWC_STATUS_SHORT_INPUT;
 
     const char zone = fields.take();
     if (zone == '+' || zone == '-') {

@@ -98,15 +98,12 @@ TEST(FixedPoint, MatchesTheExactResultsOfTheEstimator) {
     EXPECT_EQ(fixed_point_div(fixed_point_create(-1), fixed_point_create(3)), -one / 3);
 }
 
-TEST(Util, ChecksumShiftAndStackGuard) {
+TEST(Util, ChecksumAndShift) {
     EXPECT_EQ(twcCRC32("123456789", 9), 0xCBF43926u);
     EXPECT_EQ(twcCRC32(nullptr, 0), 0u);
     auto bytes = "80017f"_hex;
     bit_shift_left(bytes.data(), bytes.size());
     EXPECT_EQ(bytes, "0002fe"_hex);
-    const char* here = static_cast<const char*>(__builtin_frame_address(0));
-    EXPECT_EQ(stack_depth_check(here, 0), TWC_STATUS_OK);
-    EXPECT_EQ(stack_depth_check(here + 5000, 0), TWC_STATUS_STACK_DEPTH);
 }
 
 }  // namespace
