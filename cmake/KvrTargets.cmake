@@ -23,7 +23,7 @@ function(kvr_tests deliverable)
         add_executable(${target} ${source})
         target_link_libraries(${target} PRIVATE ${ARGN} GTest::gmock_main nlohmann_json::nlohmann_json)
         target_compile_definitions(${target} PRIVATE
-            TEST_DATA="${CMAKE_CURRENT_SOURCE_DIR}/tests")
+            TEST_DATA="${CMAKE_CURRENT_SOURCE_DIR}/tests" TESTBED="${PROJECT_SOURCE_DIR}/testbed")
         add_test(NAME ${deliverable}.${name} COMMAND ${target})
         set_tests_properties(${deliverable}.${name} PROPERTIES
             ENVIRONMENT "KVR_KEYS_FILE=${PROJECT_SOURCE_DIR}/common/keys.conf")

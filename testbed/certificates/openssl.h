@@ -33,9 +33,8 @@ private:
 /// Runs a shell command under the project's OpenSSL configuration. Answers what it printed, errors
 /// included; throws that when the command fails.
 inline std::string run(const std::string& command) {
-    const auto configuration = std::filesystem::path(__FILE__).replace_filename("openssl.cnf");
     const std::string line =
-        "exec 2>&1; export OPENSSL_CONF='" + configuration.string() + "'; " + command;
+        "exec 2>&1; export OPENSSL_CONF='" TESTBED "/certificates/openssl.cnf'; " + command;
     std::FILE* pipe = popen(line.c_str(), "r");
     if (!pipe) throw std::runtime_error("no shell");
     std::string output;
@@ -49,8 +48,7 @@ inline std::filesystem::path certificates(const std::string& set) {
     static const TemporaryFolder folder;
     const auto path = folder.path() / set;
     if (!exists(path))
-        run(std::filesystem::path(__FILE__).replace_filename("create").string() + " " +
-            folder.path().string() + " " + set);
+        run(TESTBED "/certificates/create " + folder.path().string() + " " + set);
     return path;
 }
 
