@@ -57,17 +57,20 @@ TWC_API twcStatus_t twcGostHash94RestoreState(twcGostHash94Ctx_t* context, const
                                               uint64_t size);
 
 // HMAC keeps the hash states behind its two padded keys, so that a key is set up only once.
-struct twcHMACOps_t;
+typedef union twcHMACState_t {
+    twcGostHash2012Ctx_t hash2012;
+    twcGostHash94Ctx_t hash94;
+} twcHMACState_t;
+
 typedef struct twcHMACCtx_t {
-    union {
-        twcGostHash2012Ctx_t hash2012;
-        twcGostHash94Ctx_t hash94;
-    } running, inner, outer;
-    const struct twcHMACOps_t* ops;
+    twcHMACState_t running, inner, outer;
+    const struct twcHMACOps_t* ops;  // the hash
 } twcHMACCtx_t;
 
+// `hmac` is one of TWC_HMAC_*.
 TWC_API twcStatus_t twcHMACInit(twcHMACCtx_t* context, const binstr_t* key, uint32_t hmac);
 TWC_API twcStatus_t twcHMACUpdate(twcHMACCtx_t* context, const binstr_t* data);
+// Wipes the context as well.
 TWC_API twcStatus_t twcHMACFinalize(twcHMACCtx_t* context, void* out);
 TWC_API twcStatus_t twcGostHmac94(void* out, const binstr_t* key, const binstr_t* message);
 TWC_API twcStatus_t twcGostHmac2012_256(void* out, const binstr_t* key, const binstr_t* message);
