@@ -10,7 +10,7 @@ public:
     Container& operator=(const Container&) = delete;
     virtual ~Container();
 
-    void Init(unsigned int size);  // zeros
+    void Init(unsigned int size);                              // zeros
     void Init(const unsigned char* bytes, unsigned int size);  // null: empty
     void Destroy();                                            // wipes, keeps the size
 

@@ -19,9 +19,11 @@ public:
     /// From now on only peers that run as root or as this process's user are sent to and heard.
     void trustServiceOnly();
 
-    /// Masks `data` in place and sends it, in as many datagrams as it takes. Answers the bytes sent, or -1.
+    /// Masks `data` in place and sends it, in as many datagrams as it takes. Answers the bytes
+    /// sent, or -1.
     int sendTo(Container& data, const std::string& path) const;
-    /// Fills `data`, sized by the caller, from as many datagrams as it takes. Answers its size, or 0 or -1.
+    /// Fills `data`, sized by the caller, from as many datagrams as it takes. Answers its size, or
+    /// 0 or -1.
     int receiveFrom(Container& data, std::string& from) const;
     int receive(Container& data) const;
     /// Receives one datagram, whatever its size. Answers its size, or 0 or -1.
@@ -29,7 +31,8 @@ public:
     /// 1: data can be read; 0: the time ran out; -errno.
     int waitForData(unsigned int seconds, unsigned int microseconds) const;
 
-    /// A length of 4 bytes, then the text. -1 unless both went through; an empty text answers -1 as well.
+    /// A length of 4 bytes, then the text. -1 unless both went through; an empty text answers -1 as
+    /// well.
     int sendStringTo(const std::string& text, const std::string& path) const;
     int receiveString(std::string& text) const;
     template <typename T>

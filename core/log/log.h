@@ -2,8 +2,8 @@
 //
 //     kvr::log::error("Config::Load: %s (%d)") % path % errno;
 //
-// The text is a Boost.Format text. Records above the writer's threshold go nowhere; the others reach every
-// target in turn, under one lock. A target must not log.
+// The text is a Boost.Format text. Records above the writer's threshold go nowhere; the others
+// reach every target in turn, under one lock. What a target itself logs meanwhile is dropped.
 #pragma once
 
 #include <functional>
@@ -20,16 +20,20 @@ class Target {
 public:
     /// Names the target; of two with the same id only the first is kept.
     virtual std::string id() const = 0;
-    /// The first argument is the syslog priority and facility; the header is empty when none is wanted.
-    virtual void write(int priorityAndFacility, const std::string& text, const std::string& header) = 0;
+    /// The first argument is the syslog priority and facility; the header is empty when none is
+    /// wanted.
+    virtual void write(int priorityAndFacility, const std::string& text,
+                       const std::string& header) = 0;
 
 protected:
     ~Target() = default;
 };
 
+/// Takes a finished record. Empty: the record goes nowhere.
 using WriteFunction = std::function<void(int priority, int facility, std::string&& text)>;
 
-/// One record. Filled with %, written when destroyed. Never throws after its construction.
+/// One record. Filled with %, written when destroyed. Only its construction throws, at a malformed
+/// format.
 class Message {
 public:
     Message(int priority, int facility, const std::string& format, const WriteFunction& writer);
@@ -40,7 +44,8 @@ public:
     /// Binds the next argument.
     template <typename T>
     Message& operator%(const T& value) {
-        return bind({&value, [](std::ostream& out, const void* v) { out << *static_cast<const T*>(v); }});
+        return bind(
+            {&value, [](std::ostream& out, const void* v) { out << *static_cast<const T*>(v); }});
     }
     template <std::size_t Size>
     Message& operator%(const char (&value)[Size]) {
@@ -79,13 +84,14 @@ public:
     int facility = 128;  // LOCAL0
 
     Writer& setOptions() { return *this; }
+    /// The threshold is applied here: changing it, or the record's priority, later makes no
+    /// difference.
     Message makeMessage(int priority, int facility, const std::string& format) const;
     Message makeMessage(int priority, const std::string& format) const;
     void addTarget(std::shared_ptr<Target> target);
     void dropTargets();
 
     void writeTargets(int priority, int facility, std::string&& text) const;
-    void writeNowhere(int priority, int facility, std::string&& text) const;
 
 private:
     mutable std::mutex mutex_;  // guards the targets and serialises their calls
