@@ -1,0 +1,17 @@
+// Base64 with the standard alphabet: bytes kept in text files and in settings.
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+
+namespace kvr {
+
+/// Filled up with "=" to whole groups of four, without line breaks.
+std::string encode64(std::span<const unsigned char> bytes);
+
+/// Never fails: reading ends at the first character outside the alphabet, "=" and line ends
+/// included.
+std::string decode64(std::string_view text);
+
+}  // namespace kvr
