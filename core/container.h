@@ -18,7 +18,8 @@ public:
     operator char*() { return static_cast<char*>(static_cast<void*>(*this)); }
     operator unsigned char*() { return static_cast<unsigned char*>(static_cast<void*>(*this)); }
 
-    /// Scrambles the content with the channel key, or restores it.
+    /// Scrambles the content with the channel key, or restores it. The key starts anew with every
+    /// container.
     void mask();
 
     std::vector<unsigned char> buffer;

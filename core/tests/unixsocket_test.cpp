@@ -1,0 +1,215 @@
+#include "core/unixsocket.h"
+
+#include <gmock/gmock.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <filesystem>
+#include <fstream>
+#include <future>
+#include <numeric>
+#include <thread>
+
+#include "common/keyfile.h"
+
+namespace fs = std::filesystem;
+using testing::Each;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+constexpr uid_t nobody = 65534;
+
+using Bytes = std::vector<unsigned char>;
+
+Bytes pattern(std::size_t size) {
+    Bytes bytes(size);
+    std::iota(bytes.begin(), bytes.end(), 1);
+    return bytes;
+}
+
+struct Filled : Container {
+    explicit Filled(const Bytes& bytes) {
+        Init(bytes.data(), static_cast<unsigned int>(bytes.size()));
+    }
+};
+
+/// Runs the body as another user, in a process of its own. Answers what the body answers.
+int asNobody(auto body) {
+    const pid_t child = fork();
+    if (child == 0) _exit(setuid(nobody) ? 99 : body());
+    int status = 0;
+    waitpid(child, &status, 0);
+    return WEXITSTATUS(status);
+}
+
+TEST(Container, MasksWithTheChannelKeyAndForgets) {
+    const auto key = kvr::keyfile::bytes<64>("channel_key");
+    Filled data(Bytes(100));
+    data.mask();
+    EXPECT_EQ(data.buffer[0], key[0]);
+    EXPECT_EQ(data.buffer[99], key[35]);
+    data.mask();
+    EXPECT_THAT(data.buffer, Each(0));
+
+    data.Destroy();
+    EXPECT_EQ(data.buffer.size(), 100u);
+    EXPECT_THAT(data.buffer, testing::Not(Each(0)));
+    data.Init(3);
+    EXPECT_THAT(data.buffer, ElementsAre(0, 0, 0));
+    data.Init(nullptr, 5);
+    EXPECT_EQ(static_cast<void*>(data), nullptr);
+}
+
+class UnixSocketTest : public testing::Test {
+protected:
+    UnixSocketTest() {
+        receiver.setTimeout(5000);
+        sender.setTimeout(5000);
+    }
+    const std::string fixedPath =
+        fs::path(testing::TempDir()) / ("kvr-socket-test-" + std::to_string(getpid()));
+    UnixSocket receiver{""}, sender{""};
+};
+
+TEST_F(UnixSocketTest, CarriesDataOfEverySize) {
+    for (const std::size_t size : {1, 64, 32768, 32769, 1000000}) {
+        const Bytes bytes = pattern(size);
+        Filled sent(bytes);
+        auto sending = std::async([&] { return sender.sendTo(sent, receiver.path()); });
+        Container received;
+        received.Init(static_cast<unsigned int>(size));
+        std::string from;
+        EXPECT_EQ(receiver.receiveFrom(received, from), static_cast<int>(size));
+        EXPECT_EQ(from, sender.path());
+        EXPECT_TRUE(received.buffer == bytes) << size;
+        EXPECT_EQ(sending.get(), static_cast<int>(size));
+        sent.mask();
+        EXPECT_TRUE(sent.buffer == bytes) << "sending leaves the masked bytes";
+    }
+}
+
+TEST_F(UnixSocketTest, CarriesTextsAndValues) {
+    std::string text = "old";
+    int value = 0;
+    EXPECT_EQ(sender.sendStringTo("hello", receiver.path()), 5);
+    EXPECT_EQ(receiver.receiveString(text), 5);
+    EXPECT_EQ(text, "hello");
+    EXPECT_EQ(sender.sendStringTo("", receiver.path()), -1);
+    EXPECT_EQ(receiver.receiveString(text), 0);
+    EXPECT_EQ(text, "");
+
+    Filled number({0x86, 0, 0, 0});
+    sender.sendTo(number, receiver.path());
+    EXPECT_TRUE(receiver.receiveValue(value));
+    EXPECT_EQ(value, 134);
+
+    Filled huge({0xff, 0xff, 0xff, 0xff});
+    sender.sendTo(huge, receiver.path());
+    EXPECT_EQ(receiver.receiveString(text), -1) << "an announced length is not believed";
+}
+
+TEST_F(UnixSocketTest, GivesSingleDatagramsAsTheyCame) {
+    Filled first(pattern(10)), second(pattern(3));
+    sender.sendTo(first, receiver.path());
+    sender.sendTo(second, receiver.path());
+    Container data;
+    std::string from;
+    EXPECT_EQ(receiver.receiveDatagram(data, from), 10);
+    data.mask();
+    EXPECT_EQ(data.buffer, pattern(10));
+    EXPECT_EQ(from, sender.path());
+    EXPECT_EQ(receiver.receiveDatagram(data, from), 3);
+}
+
+TEST_F(UnixSocketTest, RefusesWhatCannotBeSent) {
+    Filled data(pattern(3)), empty({});
+    EXPECT_EQ(sender.sendTo(data, ""), -1);
+    EXPECT_EQ(sender.sendTo(data, std::string(108, 'x')), -1);
+    EXPECT_EQ(sender.sendTo(empty, receiver.path()), 0);
+    EXPECT_EQ(data.buffer, pattern(3));
+    EXPECT_EQ(sender.sendTo(data, fixedPath), 0);
+    EXPECT_THROW(UnixSocket("/tmp/" + std::string(103, 'x')), std::runtime_error);
+    EXPECT_THROW(UnixSocket("/nowhere/socket"), std::runtime_error);
+}
+
+TEST_F(UnixSocketTest, RemovesItsPathOnlyWhileItIsItsOwn) {
+    std::ofstream(fixedPath) << "left by somebody";
+    auto first = std::make_unique<UnixSocket>(fixedPath);
+    EXPECT_TRUE(fs::is_socket(fixedPath));
+    EXPECT_EQ(fs::status(fixedPath).permissions(), fs::perms(0666));
+    auto second = std::make_unique<UnixSocket>(fixedPath);
+    first.reset();
+    EXPECT_TRUE(fs::is_socket(fixedPath));
+    second.reset();
+    EXPECT_FALSE(fs::exists(fixedPath));
+}
+
+TEST_F(UnixSocketTest, WaitsNoLongerThanAskedFor) {
+    using namespace std::chrono;
+    const auto start = steady_clock::now();
+    receiver.setTimeout(30);
+    int value = 7;
+    EXPECT_EQ(receiver.waitForData(0, 30000), 0);
+    EXPECT_FALSE(receiver.receiveValue(value));
+    EXPECT_EQ(value, 7);
+    Filled data(pattern(3));
+    EXPECT_EQ(sender.sendTo(data, receiver.path()), 3);
+    EXPECT_EQ(receiver.waitForData(5, 0), 1);
+    EXPECT_LT(steady_clock::now() - start, 2s);
+}
+
+TEST_F(UnixSocketTest, ShutdownEndsAWaitInProgress) {
+    for (const bool trusting : {false, true}) {
+        UnixSocket socket("");
+        socket.setTimeout(60000);
+        if (trusting) socket.trustServiceOnly();
+        auto receiving = std::async([&] {
+            Container data;
+            data.Init(8);
+            return socket.receive(data);
+        });
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        socket.shutdown();
+        EXPECT_LE(receiving.get(), 0);
+        EXPECT_EQ(socket.waitForData(60, 0), 1);
+    }
+}
+
+TEST_F(UnixSocketTest, TrustsOnlyTheServiceWhenAskedTo) {
+    if (geteuid() != 0) GTEST_SKIP() << "needs root to become somebody else";
+    const auto send = [](const std::string& path, Bytes bytes) {
+        Filled data(bytes);
+        return UnixSocket("").sendTo(data, path);
+    };
+    receiver.trustServiceOnly();
+    EXPECT_EQ(asNobody([&] { return send(receiver.path(), {1, 2}); }), 2);
+    EXPECT_EQ(send(receiver.path(), {3, 4}), 2);
+    Container data;
+    data.Init(2);
+    EXPECT_EQ(receiver.receive(data), 2);
+    EXPECT_THAT(data.buffer, ElementsAre(3, 4));
+
+    // Somebody has bound the service's path while it was down.
+    const std::string& trap = fixedPath;
+    ASSERT_EQ(lchown(receiver.path().c_str(), nobody, nobody), 0);
+    sender.trustServiceOnly();
+    Filled secret(pattern(3));
+    EXPECT_EQ(sender.sendTo(secret, receiver.path()), 0);
+    fs::create_symlink(receiver.path(), trap);
+    EXPECT_EQ(sender.sendTo(secret, trap), 0);
+    fs::remove(trap);
+    ASSERT_EQ(lchown(receiver.path().c_str(), 0, 0), 0);
+    EXPECT_EQ(sender.sendTo(secret, receiver.path()), 3);
+    EXPECT_EQ(asNobody([&] {
+                  UnixSocket client("");
+                  client.trustServiceOnly();
+                  Filled data(pattern(3));
+                  return client.sendTo(data, receiver.path());
+              }),
+              3);
+}
+
+}  // namespace
