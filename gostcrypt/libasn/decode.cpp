@@ -59,6 +59,10 @@ const twcASNType_t* held(const twcASNType_t* type) {
     return nullptr;
 }
 
+const twcASNTag_t* tagOf(const twcASNType_t& member) {
+    return member.tag ? member.tag : twcpASNTypeBase(&member)->tag;
+}
+
 /// Reads the next element of the level. A failure leaves nothing behind and the level as it was.
 twcStatus_t Decoder::element(Level& level, const Expected& expected) {
     if (level.depth > maxDepth) return TWC_STATUS_STACK_DEPTH;
@@ -135,11 +139,11 @@ twcStatus_t Decoder::member(Level& level, const twcASNType_t& member) {
     const auto status = element(level, Expected::member(member));
     if (!status || !(member.flags & TWC_ASN_OPTIONAL)) return status;
     if (!(member.flags & TWC_ASN_INTACT)) return TWC_STATUS_OK;
-    // The tag alone tells whether it is there: the length may be what is broken.
     twcASNValue_t next{};
     headers_.read(level.rest, next);
-    const twcASNTag_t* tag = member.tag ? member.tag : twcpASNTypeBase(&member)->tag;
-    return twcpASNValueMatchTag(&next, tag) ? status : TWC_STATUS_OK;
+    for (const twcASNType_t* later = &member + 1; later->base; ++later)
+        if (twcpASNValueMatchTag(&next, tagOf(*later))) return TWC_STATUS_OK;
+    return level.rest.empty() ? TWC_STATUS_OK : status;
 }
 
 twcStatus_t Decoder::list(Level level, const twcASNType_t* element) {

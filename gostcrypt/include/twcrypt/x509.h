@@ -31,7 +31,7 @@ typedef struct twcASNType_t {
     uint32_t flags;
 } twcASNType_t;
 #define TWC_ASN_OPTIONAL 0x80000000u  // may be missing, and counts as missing if it doesn't decode
-#define TWC_ASN_INTACT 0x40000000u    // also with OPTIONAL: is a failure if it doesn't decode
+#define TWC_ASN_INTACT 0x40000000u  // with it: missing only where the end or a later member follows
 
 extern TWC_API const twcASNType_t twcASNTypeBOOLEAN;
 extern TWC_API const twcASNType_t twcASNTypeINTEGER;
