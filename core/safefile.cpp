@@ -35,7 +35,9 @@ private:
     int fd_;
 };
 
-std::error_code lastError() { return {errno, std::generic_category()}; }
+std::error_code lastError() {
+    return {errno, std::generic_category()};
+}
 
 /// Whether the owner's links have to be feared: this process may do more than the owner.
 bool foreign(const std::optional<Owner>& owner) {
@@ -50,7 +52,8 @@ Descriptor openDirectoryGuarded(const std::string& path) {
         begin = end + 1;
         if (name.empty()) continue;
         struct stat status;
-        if (fstatat(directory.get(), name.c_str(), &status, AT_SYMLINK_NOFOLLOW)) return Descriptor();
+        if (fstatat(directory.get(), name.c_str(), &status, AT_SYMLINK_NOFOLLOW))
+            return Descriptor();
         // A link that root made is part of the system (/home may be one).
         const int follow = S_ISLNK(status.st_mode) && status.st_uid == 0 ? 0 : O_NOFOLLOW;
         directory = Descriptor(
@@ -71,7 +74,8 @@ Place find(std::string path, const std::optional<Owner>& owner) {
     const bool guarded = foreign(owner);
     if (!guarded) {
         // One's own link stays, and its target is what changes.
-        const std::unique_ptr<char, decltype(&std::free)> target(realpath(path.c_str(), nullptr), &std::free);
+        const std::unique_ptr<char, decltype(&std::free)> target(realpath(path.c_str(), nullptr),
+                                                                 &std::free);
         if (target) path = target.get();
     }
     const std::size_t slash = path.rfind('/');
@@ -83,8 +87,9 @@ Place find(std::string path, const std::optional<Owner>& owner) {
 
 Descriptor openAt(const Place& place, int flags, mode_t mode) {
     if (!place.directory) return Descriptor();
-    Descriptor file(openat(place.directory.get(), place.name.c_str(),
-                           flags | O_CLOEXEC | O_NOCTTY | (place.nofollow ? O_NOFOLLOW | O_NONBLOCK : 0), mode));
+    Descriptor file(openat(
+        place.directory.get(), place.name.c_str(),
+        flags | O_CLOEXEC | O_NOCTTY | (place.nofollow ? O_NOFOLLOW | O_NONBLOCK : 0), mode));
     struct stat status;
     if (!file || !place.nofollow || fstat(file.get(), &status)) return file;
     if (S_ISREG(status.st_mode) && status.st_nlink == 1) return file;
@@ -104,8 +109,19 @@ bool writeAll(int fd, std::string_view text) {
 
 }  // namespace
 
-std::string readFile(const std::string& path) {
-    const Descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOCTTY));
+std::optional<Owner> treeOwner(const std::string& path) {
+    std::optional<Owner> owner;
+    for (std::size_t end = path.find('/', 1); end != path.npos; end = path.find('/', end + 1)) {
+        struct stat status;
+        if (lstat(path.substr(0, end).c_str(), &status) == 0 && status.st_uid != 0)
+            owner = Owner{status.st_uid};
+    }
+    return owner;
+}
+
+std::string readFile(const std::string& path, std::optional<Owner> owner) {
+    const Descriptor file(owner ? openFile(path, O_RDONLY, 0, owner)
+                                : open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOCTTY));
     if (!file) throw OpenError(lastError(), path);
     std::string text;
     char block[16384];
@@ -139,14 +155,18 @@ void replaceFile(const std::string& path, std::string_view text, std::optional<m
 
     const auto finish = [&] {
         if (!writeAll(file.get(), text)) return false;
-        // The owner first: a change of owner clears bits of the mode. Only root can give a file away.
+        // The owner first: a change of owner clears bits of the mode. Only root can give a file
+        // away.
         constexpr auto same = static_cast<uid_t>(-1);
         const uid_t uid = owner ? owner->uid : old ? old->st_uid : same;
         const gid_t gid = owner && owner->gid != same ? owner->gid : old ? old->st_gid : same;
         if (fchown(file.get(), uid, gid) && geteuid() == 0) return false;
-        return fchmod(file.get(), mode ? *mode : old ? old->st_mode & 07777 : 0644) == 0 &&
+        return fchmod(file.get(), mode  ? *mode
+                                  : old ? old->st_mode & 07777
+                                        : 0644) == 0 &&
                fsync(file.get()) == 0 &&
-               renameat(place.directory.get(), temporary.c_str(), place.directory.get(), place.name.c_str()) == 0;
+               renameat(place.directory.get(), temporary.c_str(), place.directory.get(),
+                        place.name.c_str()) == 0;
     };
     if (finish()) return;
     const std::error_code error = lastError();

@@ -1,8 +1,8 @@
 // Files that survive: replaced whole or not at all, and never through somebody else's links.
 //
-// A privileged process often writes into a tree that belongs to a user. When it names that user as the owner
-// of the result, the path is walked directory by directory: links that the user could have made are refused,
-// and so is a file with a second name.
+// A privileged process often writes into a tree that belongs to a user. When it names that user as
+// the owner of the result, the path is walked directory by directory: links that the user could
+// have made are refused, and so is a file with a second name.
 #pragma once
 
 #include <sys/types.h>
@@ -28,14 +28,18 @@ class DataError : public std::system_error {
     using std::system_error::system_error;
 };
 
-std::string readFile(const std::string& path);
+/// Who may have put links on the way to a file: the owner of the last directory that is not root's.
+std::optional<Owner> treeOwner(const std::string& path);
 
-/// Replaces the content in one step. Mode and owner stay as they are unless given; a new file is 0644.
+std::string readFile(const std::string& path, std::optional<Owner> owner = {});
+
+/// Replaces the content in one step. Mode and owner stay as they are unless given; a new file is
+/// 0644.
 void replaceFile(const std::string& path, std::string_view text, std::optional<mode_t> mode = {},
                  std::optional<Owner> owner = {});
 
-/// Makes one directory when it is missing, and gives it to its owner either way. False: it is not there, or
-/// not the owner's.
+/// Makes one directory when it is missing, and gives it to its owner either way. False: it is not
+/// there, or not the owner's.
 bool ensureDir(const std::string& path, mode_t mode, std::optional<Owner> owner = {});
 
 /// Gives an existing regular file to its owner.

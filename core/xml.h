@@ -1,0 +1,59 @@
+// The tree of elements in which the profile store and the system configuration file are kept.
+//
+// Their format is a small subset of XML: an element has a name and either a text or children. There
+// are no attributes, declarations, comments or escapes, so
+//   - a text cannot hold "<",
+//   - an element cannot hold a descendant of its own name,
+//   - an element with nothing in it is gone after the next load; one that has to stay holds a line
+//   end.
+#pragma once
+
+#include <sys/types.h>
+
+#include <list>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct XMLTag {
+    std::string name;
+    std::string value;  // the text; of no account while there are children
+    std::list<XMLTag> children;
+
+    XMLTag() = default;
+    explicit XMLTag(std::string name) : XMLTag(std::move(name), "\n") {}
+    XMLTag(std::string name, std::string value) : name(std::move(name)), value(std::move(value)) {}
+
+    /// Becomes the first element in a text. False when it has no end; then only its name is taken.
+    bool Load(std::string_view text);
+    /// One element a line, indented with tabs.
+    std::string Store() const;
+
+    /// All children of that name, in order.
+    std::vector<XMLTag*> FindTag(std::string_view name);
+    /// The text of the first child of that name, or null.
+    const std::string* Text(std::string_view name) const;
+    XMLTag& Add(XMLTag tag);
+    void Del(const XMLTag* tag);
+};
+
+/// A document and its file. Whoever changes one loads it, changes the tree and stores it once.
+///
+/// Failures are std::runtime_error: "file not found", "locked" (not loaded since the last Store),
+/// "open failed", "write failed", and "damaged": what was loaded is cut off, and storing would lose
+/// the rest.
+class XML {
+public:
+    explicit XML(std::string path) : path_(std::move(path)) {}
+
+    XMLTag root;
+
+    void Load();
+    void Store(std::optional<mode_t> mode = {});  // the file's mode stays as it is unless given
+
+private:
+    std::string path_;
+    bool locked_ = true;
+    bool damaged_ = false;
+};
