@@ -48,7 +48,8 @@ twcStatus_t readLength(Bytes& input, std::optional<uint64_t>& length) {
 
 }  // namespace
 
-/// The length of the content up to its end-of-contents octets.
+/// The length of the content up to its end-of-contents octets. These may lie beyond `content` when
+/// an earlier search saw more.
 twcStatus_t HeaderReader::findEnd(Bytes content, uint64_t& length) {
     if (!ends_.contains(content.data())) {
         std::vector<const uint8_t*> open{content.data()};
@@ -84,11 +85,12 @@ twcStatus_t HeaderReader::read(Bytes input, twcASNValue_t& value) {
 
     std::optional<uint64_t> size;
     if (const auto status = readLength(rest, size)) return status;
-    const uint64_t trailer = size ? 0 : 2;  // end-of-contents octets
-    uint64_t length = size.value_or(0);
-    if (!size)
+    uint64_t length = size.value_or(0), trailer = 0;
+    if (!size) {
         if (const auto status = findEnd(rest, length)) return status;
-    if (length > rest.size() - trailer) return TWC_STATUS_LENGTH_MISMATCH;
+        trailer = 2;  // end-of-contents octets
+    }
+    if (length > rest.size() || trailer > rest.size() - length) return TWC_STATUS_LENGTH_MISMATCH;
     value.start = input.data();
     value.length = input.size() - rest.size() + length + trailer;
 

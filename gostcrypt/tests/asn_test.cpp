@@ -124,7 +124,7 @@ TEST(AsnDecode, ReadsEveryKindOfRecipientThatOpensslWrites) {
 
 TEST(AsnDecode, TakesEveryFormOfHeaderAndRefusesBrokenOnes) {
     const struct {
-        const char* encoding;
+        std::string encoding;
         twcStatus_t status;
         std::string outline{};
         const twcASNType_t* type = nullptr;
@@ -160,6 +160,11 @@ TEST(AsnDecode, TakesEveryFormOfHeaderAndRefusesBrokenOnes) {
         {"030500040201ff", TWC_STATUS_OK, "BIT STRING{ANY}", &twcASNTypeBIT_STRING},
         {"030501040201fe", TWC_STATUS_OK, "BIT STRING", &twcASNTypeBIT_STRING},
         {"030500040301ff", TWC_STATUS_OK, "BIT STRING", &twcASNTypeBIT_STRING},
+        // bits that look like the start of an element whose end, known from outside, is beyond them
+        {"3080a1803022"
+         "23041f" +
+             std::string(62, '0') + "30800500000000000000",
+         TWC_STATUS_OK, "DistributionPoint{ReasonFlags}", &twcASNTypeX509DistributionPoint},
         // members
         {"3000", TWC_STATUS_OK, "Extensions", &twcASNTypeX509Extensions},
         {"3000", TWC_STATUS_OK, "BasicConstraints", &twcASNTypeX509BasicConstraints},
