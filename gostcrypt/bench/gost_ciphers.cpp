@@ -82,6 +82,39 @@ Call gcryptMac(std::size_t size) {
     };
 }
 
+/// This library takes the key with every call.
+class Secret {
+public:
+    Secret() {
+        const binstr_t bytes{sizeof key, const_cast<std::uint8_t*>(key)};
+        must(!genkey_alloc(&object, sizeof key, TWC_MASK_NONE) &&
+             !genkey_load(&object, &bytes, nullptr));
+    }
+    genkey_t object;
+};
+const genkey_t* secret() {
+    static const Secret one;
+    return &one.object;
+}
+
+Call ownGost89(std::uint32_t mode, std::size_t size, bool encrypt) {
+    twcGost89Ctx_t context;
+    must(!twcGost89CtxInit(&context, 1, TWC_SBOX_CRYPTOPRO_A) &&
+         !twcGost89SetMode(&context, mode, 0));
+    if (mode == TWC_MODE_MAC)
+        return [context, data = Buffer(size)]() mutable {
+            std::uint8_t value[8];
+            must(!twcGost89SetMode(&context, TWC_MODE_MAC, 0) &&
+                 !twcGost89MACSimple(&context, secret(), data.data(), data.size()) &&
+                 !twcGost89MACGetValue(&context, value));
+        };
+    return [context, encrypt, data = Buffer(size)]() mutable {
+        const auto crypt = encrypt ? twcGost89EncryptSimple : twcGost89DecryptSimple;
+        must(!twcGost89SetStateSimple(&context, iv) &&
+             !crypt(&context, secret(), data.data(), data.data(), data.size()));
+    };
+}
+
 /// What the gateways' frames need: both at once, under one key.
 Call frame(std::size_t size) {
     Gost89 cipher;
@@ -105,10 +138,49 @@ Call inTurn(Call first, Call second) {
 
 const bench::Rows rows([] {
     std::vector<Row> list;
-    for (const std::size_t size : bench::sizes)
-        list.push_back({"GOST 28147-89 frame: CFB and MAC", size, frame(size),
-                        inTurn(engineCipher("gost89", size, true), engineMac("gost-mac", size)),
-                        inTurn(gcryptCipher(GCRY_CIPHER_MODE_CFB, size, true), gcryptMac(size))});
+    const auto add = [&](const char* name, auto make) {
+        for (const std::size_t size : bench::sizes) {
+            Row row = make(size);
+            row.name = name;
+            row.size = size;
+            list.push_back(row);
+        }
+    };
+    add("GOST 28147-89 frame: CFB and MAC", [](std::size_t size) -> Row {
+        return {{},
+                {},
+                frame(size),
+                inTurn(engineCipher("gost89", size, true), engineMac("gost-mac", size)),
+                inTurn(gcryptCipher(GCRY_CIPHER_MODE_CFB, size, true), gcryptMac(size))};
+    });
+    add("GOST 28147-89 CFB encrypt", [](std::size_t size) -> Row {
+        return {{},
+                {},
+                ownGost89(TWC_MODE_CFB, size, true),
+                engineCipher("gost89", size, true),
+                gcryptCipher(GCRY_CIPHER_MODE_CFB, size, true)};
+    });
+    add("GOST 28147-89 CFB decrypt", [](std::size_t size) -> Row {
+        return {{},
+                {},
+                ownGost89(TWC_MODE_CFB, size, false),
+                engineCipher("gost89", size, false),
+                gcryptCipher(GCRY_CIPHER_MODE_CFB, size, false)};
+    });
+    add("GOST 28147-89 CTR", [](std::size_t size) -> Row {
+        return {{},
+                {},
+                ownGost89(TWC_MODE_CTR, size, true),
+                engineCipher("gost89-cnt", size, true),
+                {}};
+    });
+    add("GOST 28147-89 MAC", [](std::size_t size) -> Row {
+        return {{},
+                {},
+                ownGost89(TWC_MODE_MAC, size, true),
+                engineMac("gost-mac", size),
+                gcryptMac(size)};
+    });
     return list;
 });
 

@@ -52,20 +52,19 @@ TWC_API void twcGost89SboxFree(twcSbox_t sbox);  // the memory stays the caller'
 
 // ---- GOST 28147-89: contexts of one stream or of eight independent ones
 
-enum {
-    TWC_GOST89_REVERSED = 1
-};  // mode flag: key, IV and blocks are read and written end to end reversed
+// Mode flag: key, IV and blocks are read and written end to end reversed.
+enum { TWC_GOST89_REVERSED = 1 };
 
 typedef struct twcGost89Ctx_t {
     uint32_t mode;
     uint32_t flags;
-    uint32_t streams;        // 1 or 8
-    uint32_t iv_pending;     // a bit for each stream whose CTR gamma starts with the next data
-    uint32_t constant_wipe;  // key words are wiped with 0xEE, not zero
+    uint32_t streams;     // 1 or 8
+    uint32_t iv_pending;  // a bit for each stream whose IV the next data turns into the CTR counter
     const twcGost89Sbox_t* sbox;
-    uint8_t position[8];  // bytes of the current block already used
-    uint8_t state[8][8];  // chaining value, counter or running MAC
-    uint8_t block[8][8];  // current gamma block, or data waiting for the MAC
+    // For each stream; `state`, `block` and `position` are all that a copy needs to go on.
+    uint8_t state[8][8];  // chaining value, CTR counter or running MAC, up to the last whole block
+    uint8_t block[8][8];  // a block that has only begun: its gamma, or its data for the MAC
+    uint8_t position[8];  // bytes of that block already used
     uint8_t mac[8][8];    // MAC of the data so far
 } twcGost89Ctx_t;
 
@@ -74,7 +73,7 @@ typedef struct twcGost89Vio_t {
     uint64_t length;
     const uint8_t* in;
     uint8_t* out;
-    const genkey_t* key;  // 32 bytes; needed for left-out streams as well
+    const genkey_t* key;  // 32 bytes
     const uint8_t* iv;    // 8 bytes for twcGost89SetState, which clears the pointer
     uint32_t flags;       // TWC_VIO_*
 } twcGost89Vio_t;
@@ -91,10 +90,13 @@ TWC_API twcStatus_t twcGost89CtxAllocInitialized(twcGost89Ctx_t** out, uint32_t 
                                                  twcSbox_t sbox);
 TWC_API void twcGost89CtxFree(twcGost89Ctx_t* context);
 TWC_API twcStatus_t twcGost89SetMode(twcGost89Ctx_t* context, uint32_t mode, uint32_t flags);
+// For contexts that work before the library is started. Later it is refused.
 TWC_API twcStatus_t twcGost89SetMemResetWithConst(twcGost89Ctx_t* context);
 TWC_API twcStatus_t twcGost89SetState(twcGost89Ctx_t* context, twcGost89Vio_t* streams,
                                       uint32_t count);
 TWC_API twcStatus_t twcGost89SetStateSimple(twcGost89Ctx_t* context, const uint8_t* iv);
+// Streams of unequal length stop together, behind the shortest: TWC_STATUS_END. The others go on in
+// the next call, with TWC_VIO_SKIP set for those that are finished.
 TWC_API twcStatus_t twcGost89Encrypt(twcGost89Ctx_t* context, twcGost89Vio_t* streams,
                                      uint32_t count);
 TWC_API twcStatus_t twcGost89Decrypt(twcGost89Ctx_t* context, twcGost89Vio_t* streams,
@@ -108,8 +110,8 @@ TWC_API twcStatus_t twcGost89DecryptSimple(twcGost89Ctx_t* context, const genkey
                                            const void* in, void* out, uint64_t length);
 TWC_API twcStatus_t twcGost89MACSimple(twcGost89Ctx_t* context, const genkey_t* key,
                                        const void* data, uint64_t length);
-TWC_API twcStatus_t twcGost89MACGetValue(twcGost89Ctx_t* context,
-                                         void* out);  // 8 bytes for each stream
+// 8 bytes for each stream: the MAC of its data so far, filled up with zeros.
+TWC_API twcStatus_t twcGost89MACGetValue(twcGost89Ctx_t* context, void* out);
 
 // ---- GOST R 34.12-2015 in the modes of GOST R 34.13-2015
 
@@ -121,29 +123,32 @@ enum { TWC_BLOCK_MAGMA = 8, TWC_BLOCK_KUZNYECHIK = 16 };  // the block length ch
 // twcGost15CtxFree releases the last one.
 typedef struct twcGost15Ctx_t {
     uint32_t mode;
-    uint32_t flags;
+    uint32_t flags;  // whether a message in pieces is open, and in which direction
     uint32_t block_length;
-    uint32_t generator;  // set for the random generator: no wiping through itself
-    uint8_t tail[16];    // data shorter than a block, waiting for more
     uint32_t tail_length;
-    uint64_t iv_length;
-    uint8_t* iv;          // the shift register of OFB, CBC and CFB; owned
-    uint8_t counter[16];  // CTR modes
-    uint8_t mac[16];      // running MAC value
+    uint8_t tail[16];  // data that waits for the rest of its block; for a MAC, for whatever follows
+    uint8_t mac[16];   // running MAC, up to the tail
+    // The IV, which moves on with the message: a copy of its own in OFB, CBC and CFB, and `counter`
+    // in the CTR modes.
+    uint8_t* iv;
+    uint64_t iv_length;  // 0: none was set
+    uint8_t counter[16];
     // key meshing
-    uint64_t section_size;         // N
-    uint64_t master_section_size;  // T*
-    uint64_t sections_done;
+    uint64_t section_size;         // N, bytes
+    uint64_t master_section_size;  // T*, bytes
+    uint64_t sections_done;        // CTR-ACPKM
     uint64_t section_left;         // bytes
-    uint64_t portions_used;        // of the master key stream
-    uint64_t portion_blocks_left;  // message blocks until the next portion
+    uint64_t portions_used;        // OMAC-ACPKM: section keys taken so far
+    uint64_t portion_blocks_left;  // message blocks until the next one
 } twcGost15Ctx_t;
 
+// The library advances length, in and out, and moves the IV on in place. In the CTR modes the IV is
+// the counter, a whole block.
 typedef struct twcGost15Vio_t {
     uint64_t length;
     const uint8_t* in;
     uint8_t* out;
-    const genkey_t* key;
+    const genkey_t* key;  // 32 bytes
     uint8_t* iv;
     uint64_t iv_length;
     uint32_t flags;  // TWC_VIO_*
@@ -156,10 +161,14 @@ TWC_API twcStatus_t twcGost15CtxAllocInitialized(twcGost15Ctx_t** out, uint32_t 
                                                  uint32_t block_length);
 TWC_API void twcGost15CtxFree(twcGost15Ctx_t* context);
 TWC_API void twcpGost15FreeIVStorage(twcGost15Ctx_t* context);
+// For the context that makes the noise for wiping: no call on it may ask for noise. None does.
 TWC_API twcStatus_t twcGost15ForGenerator(twcGost15Ctx_t* context);
 TWC_API twcStatus_t twcGost15SetMode(twcGost15Ctx_t* context, uint32_t mode, uint32_t flags);
+// After the mode and before the IV: the key changes every `section_size` bytes. CTR-ACPKM takes 0
+// as `master_section_size`.
 TWC_API twcStatus_t twcGost15SetParametersACPKM(twcGost15Ctx_t* context, uint64_t section_size,
                                                 uint64_t master_section_size);
+// Starts a message. The CTR modes use the first half block of the IV.
 TWC_API twcStatus_t twcGost15SetState(twcGost15Ctx_t* context, twcGost15Vio_t* stream,
                                       uint32_t count);
 TWC_API twcStatus_t twcGost15SetStateSimple(twcGost15Ctx_t* context, const void* iv,
@@ -169,12 +178,14 @@ TWC_API twcStatus_t twcGost15Encrypt(twcGost15Ctx_t* context, twcGost15Vio_t* st
                                      uint32_t count);
 TWC_API twcStatus_t twcGost15Decrypt(twcGost15Ctx_t* context, twcGost15Vio_t* stream,
                                      uint32_t count);
-// A whole message in one call. ECB and CBC write the length rounded up to a whole block.
+// A whole message in one call. ECB and CBC fill the last block up with zeros when they encrypt, so
+// `out` needs room for the length rounded up to a whole block; they decrypt whole blocks only.
 TWC_API twcStatus_t twcGost15EncryptSimple(twcGost15Ctx_t* context, const genkey_t* key,
                                            const void* in, void* out, uint64_t length);
 TWC_API twcStatus_t twcGost15DecryptSimple(twcGost15Ctx_t* context, const genkey_t* key,
                                            const void* in, void* out, uint64_t length);
-// A message in pieces. A null `out` asks for the size of the output.
+// A message in pieces. Update writes the blocks that are complete by now, Final the rest. A null
+// `out` asks for the size of the output; otherwise `out_length` is the room there is.
 TWC_API twcStatus_t twcGost15EncryptUpdate(twcGost15Ctx_t* context, const genkey_t* key,
                                            const void* in, uint64_t length, void* out,
                                            uint64_t* out_length);
@@ -190,13 +201,14 @@ TWC_API twcStatus_t twcGost15SaveState(twcGost15Ctx_t* context, void* out, binst
 TWC_API twcStatus_t twcGost15RestoreState(twcGost15Ctx_t* context, const void* state,
                                           uint64_t size);
 
+// Data for a MAC may come in pieces of any length. The value is a whole block; shorter MACs are its
+// first bytes. After it the next message may start.
 TWC_API twcStatus_t twcGost15MAC(twcGost15Ctx_t* context, twcGost15Vio_t* stream, uint32_t count);
 TWC_API twcStatus_t twcGost15MACSimple(twcGost15Ctx_t* context, const genkey_t* key,
                                        const void* data, uint64_t length);
 TWC_API twcStatus_t twcGost15MACUpdate(twcGost15Ctx_t* context, const genkey_t* key,
                                        const void* data, uint64_t length);
-TWC_API twcStatus_t twcGost15MACGetValue(twcGost15Ctx_t* context, const genkey_t* key,
-                                         void* out);  // a block
+TWC_API twcStatus_t twcGost15MACGetValue(twcGost15Ctx_t* context, const genkey_t* key, void* out);
 TWC_API twcStatus_t twcGost15MACSaveState(twcGost15Ctx_t* context, void* out, uint64_t* size);
 TWC_API twcStatus_t twcGost15MACRestoreState(twcGost15Ctx_t* context, const void* state,
                                              uint64_t size);

@@ -1,0 +1,29 @@
+// What the parts of the GOST R 34.13-2015 contexts know of each other.
+#pragma once
+
+#include "gostcrypt/crypto/cipher/modes.h"
+
+namespace twc::gost15 {
+
+enum class Direction { Encrypt, Decrypt };
+
+/// The flag of a message in pieces, from its first Update to its Final.
+constexpr std::uint32_t openFlag(Direction direction) {
+    return direction == Direction::Encrypt ? 2 : 4;
+}
+
+inline bool isMode(std::uint32_t mode) {
+    return mode >= TWC_MODE_MAC && mode <= TWC_MODE_OMAC_ACPKM;
+}
+inline bool isCounter(std::uint32_t mode) {
+    return mode == TWC_MODE_CTR || mode == TWC_MODE_CTR_ACPKM;
+}
+
+inline modes::Register ownIv(twcGost15Ctx_t& context) {
+    return {context.iv ? context.iv : context.counter, context.iv_length};
+}
+
+/// Forgets what is left of the message before, but not the IV.
+void startMessage(twcGost15Ctx_t& context);
+
+}  // namespace twc::gost15

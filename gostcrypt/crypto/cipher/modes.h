@@ -1,0 +1,45 @@
+// The modes of GOST R 34.13-2015 over whole blocks. `in` and `out` may be the same.
+#pragma once
+
+#include <span>
+
+#include "gostcrypt/crypto/cipher/block_cipher.h"
+
+namespace twc::modes {
+
+/// The IV, which every call moves on. CBC, CFB and OFB show its first block to the cipher, drop it,
+/// and append what is fed back; so it may be several blocks long. In CTR it is the counter, one
+/// block.
+using Register = std::span<std::uint8_t>;
+
+void ctr(const BlockCipher& cipher, Register iv, const std::uint8_t* in, std::uint8_t* out,
+         std::size_t blocks);
+void ofb(const BlockCipher& cipher, Register iv, const std::uint8_t* in, std::uint8_t* out,
+         std::size_t blocks);
+void cfbEncrypt(const BlockCipher& cipher, Register iv, const std::uint8_t* in, std::uint8_t* out,
+                std::size_t blocks);
+void cfbDecrypt(const BlockCipher& cipher, Register iv, const std::uint8_t* in, std::uint8_t* out,
+                std::size_t blocks);
+void cbcEncrypt(const BlockCipher& cipher, Register iv, const std::uint8_t* in, std::uint8_t* out,
+                std::size_t blocks);
+/// Needs a cipher made for decryption.
+void cbcDecrypt(const BlockCipher& cipher, Register iv, const std::uint8_t* in, std::uint8_t* out,
+                std::size_t blocks);
+
+/// mac = E(mac ^ block), block by block.
+void cbcMac(const BlockCipher& cipher, std::uint8_t* mac, const std::uint8_t* data,
+            std::size_t blocks);
+
+inline void exclusiveOr(std::uint8_t* out, const std::uint8_t* a, const std::uint8_t* b,
+                        std::size_t length) {
+    for (; length >= 8; length -= 8, a += 8, b += 8, out += 8) {
+        std::uint64_t x, y;
+        std::memcpy(&x, a, 8);
+        std::memcpy(&y, b, 8);
+        x ^= y;
+        std::memcpy(out, &x, 8);
+    }
+    for (; length; --length) *out++ = *a++ ^ *b++;
+}
+
+}  // namespace twc::modes
