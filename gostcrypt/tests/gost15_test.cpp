@@ -2,7 +2,7 @@
 #include <memory>
 
 #include "gostcrypt/crypto/calls.h"
-#include "gostcrypt/crypto/cipher/kuznyechik.h"
+#include "gostcrypt/lib/selftest.h"
 #include "gostcrypt/tests/vectors.h"
 
 using namespace vectors;
@@ -138,6 +138,154 @@ TEST(Gost15, PublishedMacsAtEverySplit) {
             ASSERT_EQ(hex(mac), hex(expected)) << split;  // and the context takes the next message
         }
     }
+}
+
+TEST(Gost15, EmptyMessageHasAMac) {
+    Key key(bytes("8899aabbccddeeff0011223344556677fedcba98765432100123456789abcdef"));
+    // The closing values of GOST R 34.13-2015, A.1.6: a whole block takes the first, an incomplete
+    // one the second.
+    const Bytes first = bytes("297d82bc4d39e3ca0de0573298151dc7"),
+                second = bytes("52fb05789a73c7941bc0ae65302a3b8e");
+    Bytes block(16), empty(16), same(16);
+    for (int i = 0; i < 16; ++i) block[i] = first[i] ^ second[i] ^ (i ? 0 : 0x80);
+    Context context(16, TWC_MODE_MAC);
+    EXPECT_EQ(twcGost15MACGetValue(context.get(), key, empty.data()), TWC_STATUS_OK);
+    EXPECT_EQ(twcGost15MACSimple(context.get(), key, block.data(), block.size()), TWC_STATUS_OK);
+    EXPECT_EQ(twcGost15MACGetValue(context.get(), key, same.data()), TWC_STATUS_OK);
+    EXPECT_EQ(hex(empty), hex(same));
+}
+
+class Gost15Refusals : public testing::Test {
+protected:
+    twcStatus_t encrypt(const Context& context, std::size_t length) {
+        return twcGost15EncryptSimple(context.get(), key, in.data(), out.data(), length);
+    }
+    twcStatus_t decrypt(const Context& context, std::size_t length) {
+        return twcGost15DecryptSimple(context.get(), key, in.data(), out.data(), length);
+    }
+    std::size_t written() const {
+        std::size_t length = out.size();
+        while (length && out[length - 1] == 0xEE) --length;
+        return length;
+    }
+
+    Key key{Bytes(32, 7)};
+    const Bytes in = Bytes(64, 1);
+    Bytes out = Bytes(64, 0xEE);
+    std::uint64_t size = 64;
+};
+
+TEST_F(Gost15Refusals, LengthsAndIvs) {
+    const auto start = [&](std::uint32_t mode, std::size_t iv_length) {
+        Context context(16, mode);
+        const bool counter = mode == TWC_MODE_CTR || mode == TWC_MODE_CTR_ACPKM;
+        EXPECT_EQ(twcGost15SetStateSimple(context.get(), in.data(), iv_length),
+                  counter && iv_length < 8 ? TWC_STATUS_LENGTH_MISMATCH : TWC_STATUS_OK);
+        return context;
+    };
+    EXPECT_EQ(encrypt(start(TWC_MODE_CTR, 3), 16), TWC_STATUS_BAD_ARGUMENT);
+    EXPECT_EQ(encrypt(start(TWC_MODE_OFB, 20), 16), TWC_STATUS_LENGTH_MISMATCH);
+    EXPECT_EQ(encrypt(start(TWC_MODE_CFB, 15), 16), TWC_STATUS_LENGTH_MISMATCH);
+    EXPECT_EQ(encrypt(start(TWC_MODE_CBC, 0), 16), TWC_STATUS_BAD_ARGUMENT);
+    EXPECT_EQ(encrypt(start(TWC_MODE_CTR, 8), 0), TWC_STATUS_BAD_ARGUMENT);
+    EXPECT_EQ(encrypt(start(TWC_MODE_ECB, 0), 0), TWC_STATUS_END);
+    EXPECT_EQ(encrypt(start(TWC_MODE_MAC, 0), 16), TWC_STATUS_BAD_FORMAT);
+    EXPECT_EQ(encrypt(start(TWC_MODE_CTR_ACPKM, 8), 16), TWC_STATUS_SHORT_INPUT)
+        << "no section size";
+    for (const std::uint32_t mode : {TWC_MODE_ECB, TWC_MODE_CBC})
+        EXPECT_EQ(decrypt(start(mode, 16), 13), TWC_STATUS_LENGTH_MISMATCH);
+    EXPECT_EQ(twcGost15MACSimple(start(TWC_MODE_ECB, 0).get(), key, in.data(), 16),
+              TWC_STATUS_BAD_FORMAT);
+    EXPECT_EQ(written(), 0u);
+
+    EXPECT_EQ(encrypt(start(TWC_MODE_CFB, 20), 13), TWC_STATUS_OK);
+    EXPECT_EQ(written(), 13u);
+    EXPECT_EQ(encrypt(start(TWC_MODE_ECB, 0), 13), TWC_STATUS_OK);
+    EXPECT_EQ(written(), 16u);
+    Key shortKey(Bytes(31));
+    EXPECT_EQ(
+        twcGost15EncryptSimple(start(TWC_MODE_ECB, 0).get(), shortKey, in.data(), out.data(), 16),
+        TWC_STATUS_BAD_ARGUMENT);
+}
+
+TEST_F(Gost15Refusals, FinalNeedsItsUpdateAndRoom) {
+    Context context(16, TWC_MODE_CFB);
+    const auto finish = [&](auto final, std::uint64_t room) {
+        return final(context.get(), key, out.data(), &room);
+    };
+    EXPECT_EQ(finish(twcGost15EncryptFinal, 0), TWC_STATUS_OK) << "nothing buffered";
+    EXPECT_EQ(twcGost15SetStateSimple(context.get(), in.data(), 16), TWC_STATUS_OK);
+    size = 15;
+    EXPECT_EQ(twcGost15DecryptUpdate(context.get(), key, in.data(), 20, out.data(), &size),
+              TWC_STATUS_NO_MEMORY);
+    size = 16;
+    EXPECT_EQ(twcGost15DecryptUpdate(context.get(), key, in.data(), 20, out.data(), &size),
+              TWC_STATUS_OK);
+    EXPECT_EQ(finish(twcGost15EncryptFinal, 16), TWC_STATUS_FAILED);
+    EXPECT_EQ(finish(twcGost15DecryptFinal, 3), TWC_STATUS_NO_MEMORY);
+    EXPECT_EQ(finish(twcGost15DecryptFinal, 4), TWC_STATUS_OK);
+
+    // A message that is given up leaves nothing for the next one.
+    EXPECT_EQ(twcGost15SetMode(context.get(), TWC_MODE_ECB, 0), TWC_STATUS_OK);
+    EXPECT_EQ(twcGost15EncryptUpdate(context.get(), key, in.data(), 5, out.data(), &size),
+              TWC_STATUS_OK);
+    EXPECT_EQ(twcGost15SetMode(context.get(), TWC_MODE_ECB, 0), TWC_STATUS_OK);
+    EXPECT_EQ(twcGost15EncryptUpdate(context.get(), key, in.data(), 16, nullptr, &size),
+              TWC_STATUS_OK);
+    EXPECT_EQ(size, 16u);
+}
+
+TEST_F(Gost15Refusals, SectionSizes) {
+    EXPECT_EQ(twcGost15SetParametersACPKM(Context(16, TWC_MODE_CBC).get(), 32, 0),
+              TWC_STATUS_FAILED);
+    Context context(16, TWC_MODE_OMAC_ACPKM);
+    for (const auto& [section, master] : {std::pair(24, 48), std::pair(0, 48), std::pair(32, 40)})
+        EXPECT_EQ(twcGost15SetParametersACPKM(context.get(), section, master),
+                  TWC_STATUS_SHORT_INPUT);
+    EXPECT_EQ(twcGost15MACSimple(context.get(), key, in.data(), 16), TWC_STATUS_SHORT_INPUT);
+    EXPECT_EQ(twcGost15MACGetValue(context.get(), key, out.data()), TWC_STATUS_SHORT_INPUT);
+}
+
+TEST_F(Gost15Refusals, DamagedSavedStates) {
+    Context context(16, TWC_MODE_CBC);
+    binstr_t length{};
+    EXPECT_EQ(twcGost15SetStateSimple(context.get(), Bytes(256).data(), 256), TWC_STATUS_OK);
+    EXPECT_EQ(twcGost15SaveState(context.get(), nullptr, &length), TWC_STATUS_OVERFLOW);
+    EXPECT_EQ(twcGost15SetStateSimple(context.get(), in.data(), 32), TWC_STATUS_OK);
+    EXPECT_EQ(twcGost15EncryptUpdate(context.get(), key, in.data(), 37, out.data(), &size),
+              TWC_STATUS_OK);
+    EXPECT_EQ(twcGost15SaveState(context.get(), nullptr, &length), TWC_STATUS_OK);
+    EXPECT_EQ(length.length, 16u + 74u);
+    Bytes state(length.length), mac(2 * 16 + 53);
+    EXPECT_EQ(twcGost15SaveState(context.get(), state.data(), &length), TWC_STATUS_OK);
+    Context authenticated(16, TWC_MODE_MAC);
+    EXPECT_EQ(twcGost15MACSimple(authenticated.get(), key, in.data(), 37), TWC_STATUS_OK);
+    size = mac.size();
+    EXPECT_EQ(twcGost15MACSaveState(authenticated.get(), mac.data(), &size), TWC_STATUS_OK);
+
+    const auto tryAll = [&](const Bytes& saved, auto restore, auto use) {
+        for (std::size_t cut = 1; cut < saved.size(); ++cut)
+            EXPECT_EQ(restore(context.get(), Bytes(saved.begin(), saved.begin() + cut).data(), cut),
+                      TWC_STATUS_LENGTH_MISMATCH);
+        for (std::size_t bit = 0; bit < 8 * saved.size(); ++bit) {
+            Bytes damaged = saved;
+            damaged[bit / 8] ^= 1 << bit % 8;
+            if (restore(context.get(), damaged.data(), damaged.size()) == TWC_STATUS_OK) use();
+        }
+    };
+    tryAll(state, twcGost15RestoreState, [&] { encrypt(context, 40); });
+    tryAll(mac, twcGost15MACRestoreState,
+           [&] { twcGost15MACSimple(context.get(), key, in.data(), 40); });
+    state[16] = 17;  // bytes that wait for the rest of their block
+    EXPECT_EQ(twcGost15RestoreState(context.get(), state.data(), state.size()),
+              TWC_STATUS_BAD_ARGUMENT);
+    mac[4] = 17;
+    EXPECT_EQ(twcGost15MACRestoreState(context.get(), mac.data(), mac.size()),
+              TWC_STATUS_BAD_ARGUMENT);
+}
+
+TEST(Gost15, SelfTestPasses) {
+    EXPECT_EQ(twc::gost15_self_test(), TWC_STATUS_OK);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <map>
 #include <thread>
 
+#include "gostcrypt/lib/selftest.h"
 #include "gostcrypt/tests/vectors.h"
 
 using namespace kvr::literals;
@@ -383,6 +384,11 @@ TEST(Gost89Context, RefusesWhatDoesNotFit) {
     EXPECT_EQ(encrypt(16, key), TWC_STATUS_BAD_FORMAT);
     twcGost89Vio_t two[2]{};
     EXPECT_EQ(twcGost89MAC(&context, two, 2), TWC_STATUS_BAD_ARGUMENT);
+}
+
+TEST(Gost89, SelfTestsPass) {
+    EXPECT_EQ(twc::gost89_self_test(), TWC_STATUS_OK);
+    EXPECT_EQ(twc::gost89_self_test_RDP_SBOXes(), TWC_STATUS_OK);
 }
 
 }  // namespace

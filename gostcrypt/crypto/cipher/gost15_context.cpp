@@ -21,6 +21,14 @@ void gost15::startMessage(twcGost15Ctx_t& context) {
     context.portion_blocks_left = 0;
 }
 
+twcStatus_t gost15::ScopedContext::start(std::uint32_t mode, std::uint64_t section_size,
+                                         std::uint64_t master_section_size) {
+    if (const auto status = twcGost15CtxInit(&context, TWC_GOST15)) return status;
+    if (const auto status = twcGost15SetMode(&context, mode, 0)) return status;
+    if (mode != TWC_MODE_CTR_ACPKM && mode != TWC_MODE_OMAC_ACPKM) return TWC_STATUS_OK;
+    return twcGost15SetParametersACPKM(&context, section_size, master_section_size);
+}
+
 twcStatus_t twcGost15CtxAlloc(twcGost15Ctx_t** out, uint32_t algorithm, uint32_t block_length) {
     if (!out || algorithm != TWC_GOST15 ||
         (block_length != TWC_BLOCK_MAGMA && block_length != TWC_BLOCK_KUZNYECHIK))

@@ -26,4 +26,21 @@ inline modes::Register ownIv(twcGost15Ctx_t& context) {
 /// Forgets what is left of the message before, but not the IV.
 void startMessage(twcGost15Ctx_t& context);
 
+/// A context that lives as long as a call.
+class ScopedContext {
+public:
+    explicit ScopedContext(std::uint32_t block_length) { context.block_length = block_length; }
+    ScopedContext(const ScopedContext&) = delete;
+    ScopedContext& operator=(const ScopedContext&) = delete;
+    ~ScopedContext() { twcpGost15FreeIVStorage(&context); }
+
+    /// The section sizes matter to the modes with key meshing.
+    twcStatus_t start(std::uint32_t mode, std::uint64_t section_size,
+                      std::uint64_t master_section_size);
+    operator twcGost15Ctx_t*() { return &context; }
+
+private:
+    twcGost15Ctx_t context{};
+};
+
 }  // namespace twc::gost15
