@@ -1,3 +1,4 @@
+#include "gostcrypt/crypto/hash/streebog.h"
 #include "gostcrypt/crypto/calls.h"
 #include "gostcrypt/lib/selftest.h"
 #include "gostcrypt/tests/vectors.h"
@@ -51,6 +52,18 @@ TEST(Streebog, EveryLengthAroundTheBlocks) {
     EXPECT_EQ(hex(finish(all)),
               "6921dc33e6998a1bb1a6004ef2292ea442640bd269dda28a6dbbfcad49c8373f"
               "cb4193059e00eb538d89093db387a7a671b74a3fe2e3734e08c2f3b67961a897");
+}
+
+TEST(Streebog, VectorsAgreeWithTables) {
+    if (!twc::streebog::hasVectors()) GTEST_SKIP() << "this processor has no GFNI with AVX-512";
+    std::array<std::uint8_t, 64> h{}, n{}, m{};
+    for (int i = 0; i < 1000; ++i) {
+        auto other = h;
+        twc::streebog::compressWithTables(h.data(), n.data(), m.data());
+        twc::streebog::compressWithVectors(other.data(), n.data(), m.data());
+        ASSERT_EQ(hex(h), hex(other)) << i;
+        n = std::exchange(m, h);
+    }
 }
 
 TEST(Streebog, PiecesAndSavedStatesContinueTheMessage) {

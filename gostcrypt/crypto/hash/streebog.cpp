@@ -4,21 +4,23 @@
 
 #include "gostcrypt/crypto/hash/streebog_tables.h"
 
-namespace twc {
+namespace twc::streebog {
 
 namespace {
 
-using streebog::Words;
+struct Table {
+    std::uint64_t word[8][256];  // no std::array, which would check every index
+};
 
-/// Substitution, transposition and linear layer in one look-up for each byte: Ax[i][b] is what byte
-/// b of word i adds to the word of the byte's position.
-constexpr auto Ax = [] {
-    std::array<std::array<std::uint64_t, 256>, 8> table{};
+/// Substitution, transposition and linear layer in one look-up for each byte: word[i][b] is what
+/// byte b of word i adds to the word of the byte's position.
+constexpr Table Ax = [] {
+    Table table{};
     for (int i = 0; i < 8; ++i)
         for (int b = 0; b < 256; ++b) {
-            std::uint64_t row = streebog::kLinear[i];
-            for (int bits = kPi[b]; bits; bits >>= 1, row = streebog::timesX(row))
-                if (bits & 1) table[i][b] ^= row;
+            std::uint64_t row = kLinear[i];
+            for (int bits = kPi[b]; bits; bits >>= 1, row = timesX(row))
+                if (bits & 1) table.word[i][b] ^= row;
         }
     return table;
 }();
@@ -35,28 +37,29 @@ Words operator^(const Words& a, const Words& b) {
     return sum;
 }
 
-inline Words lps(const Words& x) {
-    Words out;
+/// Substitution, transposition and linear layer of a + b.
+[[gnu::always_inline]] inline Words lps(const Words& a, const Words& b) {
+    Words out{};
 #pragma GCC unroll 8
-    for (int j = 0; j < 8; ++j) {
-        out[j] = 0;
+    for (int i = 0; i < 8; ++i) {
+        const std::uint64_t x = a[i] ^ b[i];
 #pragma GCC unroll 8
-        for (int i = 0; i < 8; ++i) out[j] ^= Ax[i][x[i] >> 8 * j & 0xFF];
+        for (int j = 0; j < 8; ++j) out[j] ^= Ax.word[i][x >> 8 * j & 0xFF];
     }
     return out;
 }
 
 }  // namespace
 
-void g_N(std::uint8_t* h, const std::uint8_t* n, const std::uint8_t* m) {
+void compressWithTables(std::uint8_t* h, const std::uint8_t* n, const std::uint8_t* m) {
     const Words before = load(h), message = load(m);
-    Words key = lps(before ^ load(n)), state = message;
-    for (const Words& constant : streebog::kIteration) {
-        state = lps(state ^ key);
-        key = lps(key ^ constant);
+    Words key = lps(before, load(n)), state = message;
+    for (const Words& constant : kIteration) {
+        state = lps(state, key);
+        key = lps(key, constant);
     }
     const Words after = state ^ key ^ before ^ message;
     std::memcpy(h, after.data(), sizeof after);
 }
 
-}  // namespace twc
+}  // namespace twc::streebog

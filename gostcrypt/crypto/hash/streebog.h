@@ -5,7 +5,21 @@
 
 namespace twc {
 
+namespace streebog {
+
+// Two forms of the same function. The one with vectors needs a processor that passes the check.
+void compressWithTables(std::uint8_t* h, const std::uint8_t* n, const std::uint8_t* m);
+void compressWithVectors(std::uint8_t* h, const std::uint8_t* n, const std::uint8_t* m);
+inline bool hasVectors() {
+    return __builtin_cpu_supports("avx512vbmi") && __builtin_cpu_supports("gfni");
+}
+
+}  // namespace streebog
+
 /// h = g_N(h, m). All three are 64 bytes, the least significant first.
-void g_N(std::uint8_t* h, const std::uint8_t* n, const std::uint8_t* m);
+inline void g_N(std::uint8_t* h, const std::uint8_t* n, const std::uint8_t* m) {
+    streebog::hasVectors() ? streebog::compressWithVectors(h, n, m)
+                           : streebog::compressWithTables(h, n, m);
+}
 
 }  // namespace twc
