@@ -2,6 +2,7 @@
 
 #include "gostcrypt/crypto/calls.h"
 #include "gostcrypt/crypto/hash/blocks.h"
+#include "gostcrypt/crypto/hash/second_block.h"
 #include "gostcrypt/crypto/hash/streebog.h"
 #include "gostcrypt/include/twcrypt/hash.h"
 #include "gostcrypt/lib/wide.h"
@@ -40,6 +41,19 @@ void finish(Context& context) {
 }
 
 }  // namespace
+
+void twc::digestSecondBlock(const Context& first, const std::uint8_t* block, std::uint8_t* digest) {
+    static constexpr std::uint8_t bits[kBlock] = {0, 4};  // of two blocks
+    // The padding block is the number 1, so it adds itself to the sum as a carry.
+    std::uint8_t h[kBlock], sigma[kBlock];
+    wide.add512(sigma, first.sigma, block, 1);
+    std::memcpy(h, first.h, sizeof h);
+    g_N(h, C512_512.data(), block);
+    g_N(h, bits, C512_1.data());
+    g_N(h, C512_0.data(), bits);
+    g_N(h, C512_0.data(), sigma);
+    std::memcpy(digest, h, sizeof h);
+}
 
 twcStatus_t twcGostHash2012Init(Context* context, uint32_t size) {
     if (size == TWC_HASH_2012_256) size = 256;

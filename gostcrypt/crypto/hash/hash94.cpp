@@ -3,6 +3,7 @@
 #include "gostcrypt/crypto/cipher/gost89_rounds.h"
 #include "gostcrypt/crypto/hash/blocks.h"
 #include "gostcrypt/crypto/hash/hash94_step.h"
+#include "gostcrypt/crypto/hash/second_block.h"
 #include "gostcrypt/include/twcrypt/hash.h"
 #include "gostcrypt/lib/wide.h"
 
@@ -40,6 +41,17 @@ void finish(Context& context) {
 }
 
 }  // namespace
+
+void twc::digestSecondBlock(const Context& first, const std::uint8_t* block, std::uint8_t* digest) {
+    static constexpr std::uint8_t bits[kBlock] = {0, 2};  // of two blocks
+    std::uint8_t h[kBlock], sigma[kBlock];
+    wide.add256(sigma, first.sigma, block, 0);
+    std::memcpy(h, first.h, sizeof h);
+    hash94Step(h, block, *first.sbox);
+    hash94Step(h, bits, *first.sbox);
+    hash94Step(h, sigma, *first.sbox);
+    std::memcpy(digest, h, sizeof h);
+}
 
 twcStatus_t twcGostHash94Init(Context* context, twcSbox_t sbox, const uint8_t* start) {
     if (!context) return TWC_STATUS_BAD_ARGUMENT;
