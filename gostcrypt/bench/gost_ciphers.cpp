@@ -115,6 +115,24 @@ Call ownGost89(std::uint32_t mode, std::size_t size, bool encrypt) {
     };
 }
 
+Call ownGost15(std::uint32_t block_length, std::uint32_t mode, std::size_t size, bool encrypt) {
+    twcGost15Ctx_t* context;
+    must(!twcGost15CtxAllocInitialized(&context, TWC_GOST15, block_length) &&
+         !twcGost15SetMode(context, mode, 0));
+    const auto shared = owned(context, twcGost15CtxFree);
+    if (mode == TWC_MODE_MAC)
+        return [shared, data = Buffer(size)] {
+            std::uint8_t value[16];
+            must(!twcGost15MACSimple(shared.get(), secret(), data.data(), data.size()) &&
+                 !twcGost15MACGetValue(shared.get(), secret(), value));
+        };
+    return [shared, encrypt, data = Buffer(size)]() mutable {
+        const auto crypt = encrypt ? twcGost15EncryptSimple : twcGost15DecryptSimple;
+        must(!twcGost15SetStateSimple(shared.get(), iv, shared->block_length) &&
+             !crypt(shared.get(), secret(), data.data(), data.data(), data.size()));
+    };
+}
+
 /// What the gateways' frames need: both at once, under one key.
 Call frame(std::size_t size) {
     Gost89 cipher;
@@ -138,8 +156,10 @@ Call inTurn(Call first, Call second) {
 
 const bench::Rows rows([] {
     std::vector<Row> list;
-    const auto add = [&](const char* name, auto make) {
-        for (const std::size_t size : bench::sizes) {
+    // Cut to whole blocks, which is all that some modes take.
+    const auto add = [&](const char* name, auto make, std::size_t block_length = 8) {
+        for (std::size_t size : bench::sizes) {
+            size -= size % block_length;
             Row row = make(size);
             row.name = name;
             row.size = size;
@@ -181,6 +201,36 @@ const bench::Rows rows([] {
                 engineMac("gost-mac", size),
                 gcryptMac(size)};
     });
+    struct Mode {
+        const char *name, *engine;
+        std::uint32_t block_length, mode;
+        bool encrypt;
+    };
+    for (const Mode& mode :
+         {Mode{"Magma CTR", "magma-ctr", 8, TWC_MODE_CTR, true},
+          Mode{"Magma CBC encrypt", "magma-cbc", 8, TWC_MODE_CBC, true},
+          Mode{"Magma CBC decrypt", "magma-cbc", 8, TWC_MODE_CBC, false},
+          Mode{"Magma MAC", "magma-mac", 8, TWC_MODE_MAC, true},
+          Mode{"Kuznyechik ECB encrypt", "kuznyechik-ecb", 16, TWC_MODE_ECB, true},
+          Mode{"Kuznyechik ECB decrypt", "kuznyechik-ecb", 16, TWC_MODE_ECB, false},
+          Mode{"Kuznyechik CTR", "kuznyechik-ctr", 16, TWC_MODE_CTR, true},
+          Mode{"Kuznyechik CBC encrypt", "kuznyechik-cbc", 16, TWC_MODE_CBC, true},
+          Mode{"Kuznyechik CBC decrypt", "kuznyechik-cbc", 16, TWC_MODE_CBC, false},
+          Mode{"Kuznyechik CFB encrypt", "kuznyechik-cfb", 16, TWC_MODE_CFB, true},
+          Mode{"Kuznyechik CFB decrypt", "kuznyechik-cfb", 16, TWC_MODE_CFB, false},
+          Mode{"Kuznyechik OFB", "kuznyechik-ofb", 16, TWC_MODE_OFB, true},
+          Mode{"Kuznyechik MAC", "kuznyechik-mac", 16, TWC_MODE_MAC, true}})
+        add(
+            mode.name,
+            [&](std::size_t size) -> Row {
+                return {{},
+                        {},
+                        ownGost15(mode.block_length, mode.mode, size, mode.encrypt),
+                        mode.mode == TWC_MODE_MAC ? engineMac(mode.engine, size)
+                                                  : engineCipher(mode.engine, size, mode.encrypt),
+                        {}};
+            },
+            mode.block_length);
     return list;
 });
 

@@ -100,25 +100,6 @@ bool hasSections(const twcGost15Ctx_t& context) {
     return context.mode == TWC_MODE_MAC || (context.section_size && context.master_section_size);
 }
 
-/// Keeps the last 1 to n bytes back: the end of a message is treated differently.
-void update(twcGost15Ctx_t& context, const genkey_t& key, const std::uint8_t* data,
-            std::uint64_t length) {
-    const std::size_t n = context.block_length;
-    const std::size_t missing = std::min<std::uint64_t>(n - context.tail_length, length);
-    std::copy_n(data, missing, context.tail + context.tail_length);
-    context.tail_length += missing;
-    data += missing;
-    length -= missing;
-    if (length == 0) return;
-
-    Mac mac(context, key);
-    mac.add(context.tail, 1);
-    const std::size_t blocks = (length - 1) / n;
-    mac.add(data, blocks);
-    context.tail_length = length - blocks * n;
-    std::copy_n(data + blocks * n, context.tail_length, context.tail);
-}
-
 }  // namespace
 
 twcStatus_t twcGost15MAC(twcGost15Ctx_t* context, twcGost15Vio_t* stream, uint32_t count) {
@@ -131,7 +112,13 @@ twcStatus_t twcGost15MAC(twcGost15Ctx_t* context, twcGost15Vio_t* stream, uint32
     }
     if (!isKey256(stream->key) || !stream->in) return TWC_STATUS_BAD_ARGUMENT;
     if (!hasSections(*context)) return TWC_STATUS_SHORT_INPUT;
-    update(*context, *stream->key, stream->in, stream->length);
+    std::optional<Mac> mac;  // not needed while the data fits into a block
+    modes::holdBack(context->tail, context->tail_length, context->block_length,
+                    {stream->in, stream->length},
+                    [&](const std::uint8_t* data, std::size_t blocks) {
+                        if (!mac) mac.emplace(*context, *stream->key);
+                        mac->add(data, blocks);
+                    });
     stream->in += stream->length;
     stream->length = 0;
     stream->flags |= TWC_VIO_FED | TWC_VIO_FINISHED;

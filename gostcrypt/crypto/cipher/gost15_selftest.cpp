@@ -1,12 +1,14 @@
 // The examples of GOST R 34.13-2015 and R 1323565.1.017-2018, in one call and in pieces.
-#include <algorithm>
+#include <array>
 
 #include "common/hex.h"
 #include "gostcrypt/crypto/calls.h"
+#include "gostcrypt/crypto/checks.h"
 #include "gostcrypt/crypto/cipher/gost15_context.h"
 #include "gostcrypt/lib/selftest.h"
 
 using namespace kvr::literals;
+using namespace twc;
 using twc::gost15::ScopedContext;
 
 namespace {
@@ -50,54 +52,45 @@ public:
           iv(iv),
           section_size(section_size) {}
 
-    twcStatus_t check(Bytes expected) const {
+    void check(Bytes expected) const {
         const Bytes plain = examples.text.first(expected.size());
-        if (const auto status = inOneCall(twcGost15EncryptSimple, plain, expected)) return status;
-        if (const auto status = inOneCall(twcGost15DecryptSimple, expected, plain)) return status;
-        if (const auto status =
-                inPieces(twcGost15EncryptUpdate, twcGost15EncryptFinal, plain, expected))
-            return status;
-        return inPieces(twcGost15DecryptUpdate, twcGost15DecryptFinal, expected, plain);
+        inOneCall(twcGost15EncryptSimple, plain, expected);
+        inOneCall(twcGost15DecryptSimple, expected, plain);
+        inPieces(twcGost15EncryptUpdate, twcGost15EncryptFinal, plain, expected);
+        inPieces(twcGost15DecryptUpdate, twcGost15DecryptFinal, expected, plain);
     }
 
 private:
     using Text = std::array<std::uint8_t, text.size()>;
 
-    twcStatus_t start(ScopedContext& context) const {
-        if (const auto status = context.start(mode, section_size, 0)) return status;
-        return twcGost15SetStateSimple(context, iv.data(), iv.size());
+    void start(ScopedContext& context) const {
+        must(context.start(mode, section_size, 0));
+        must(twcGost15SetStateSimple(context, iv.data(), iv.size()));
     }
 
-    twcStatus_t inOneCall(decltype(twcGost15EncryptSimple)* crypt, Bytes in, Bytes expected) const {
+    void inOneCall(decltype(twcGost15EncryptSimple)* crypt, Bytes in, Bytes expected) const {
         ScopedContext context(examples.block_length);
         Text out;
-        if (const auto status = start(context)) return status;
-        if (const auto status = crypt(context, &secret, in.data(), out.data(), in.size()))
-            return status;
-        return std::ranges::equal(expected, Bytes(out).first(in.size())) ? TWC_STATUS_OK
-                                                                         : TWC_STATUS_FAILED;
+        start(context);
+        must(crypt(context, &secret, in.data(), out.data(), in.size()));
+        mustEqual(Bytes(out).first(in.size()), expected);
     }
 
-    twcStatus_t inPieces(decltype(twcGost15EncryptUpdate)* update,
-                         decltype(twcGost15EncryptFinal)* finish, Bytes in, Bytes expected) const {
+    void inPieces(decltype(twcGost15EncryptUpdate)* update, decltype(twcGost15EncryptFinal)* finish,
+                  Bytes in, Bytes expected) const {
         ScopedContext context(examples.block_length);
         Text out;
-        std::size_t from = 0, written = 0;
-        if (const auto status = start(context)) return status;
+        std::uint64_t room = out.size(), from = 0, written = 0;
+        start(context);
         for (const std::size_t to : pieces(in.size())) {
-            std::uint64_t size, room = out.size() - written;
-            update(context, &secret, nullptr, to - from, nullptr, &size);
-            if (const auto status =
-                    update(context, &secret, &in[from], to - from, out.data() + written, &room))
-                return status;
+            std::uint64_t size;
+            must(update(context, &secret, &in[from], to - from, nullptr, &size));
+            must(update(context, &secret, &in[from], to - from, out.data() + written, &room));
             from = to;
             written += size;
         }
-        std::uint64_t room = out.size() - written;
-        if (const auto status = finish(context, &secret, out.data() + written, &room))
-            return status;
-        return std::ranges::equal(expected, Bytes(out).first(in.size())) ? TWC_STATUS_OK
-                                                                         : TWC_STATUS_FAILED;
+        must(finish(context, &secret, out.data() + written, &room));
+        mustEqual(Bytes(out).first(in.size()), expected);
     }
 
     const Examples& examples;
@@ -107,60 +100,40 @@ private:
     const std::uint64_t section_size;
 };
 
-using Block = std::array<std::uint8_t, 16>;
-
-/// After each of four pieces the message moves to another context; there it must have the same MAC
-/// as in one call.
-twcStatus_t checkMac(const Examples& examples, std::uint32_t mode, std::size_t length,
-                     std::uint64_t section_size, std::uint64_t master_section_size,
-                     Bytes expected) {
+/// After each of four pieces the message moves to another context, and has the same MAC as in one
+/// call.
+void mac(const Examples& examples, std::uint32_t mode, std::size_t length, Bytes expected,
+         std::uint64_t section_size = 0, std::uint64_t master_section_size = 0) {
     const genkey_t secret = view(examples.key);
+    const std::size_t n = examples.block_length;
     std::array<std::uint8_t, 2 * 16 + 53> state;
-    std::uint64_t size = 2 * examples.block_length + 53;
-    Block whole{}, inPieces{};
-    {
-        ScopedContext context(examples.block_length);
-        if (const auto status = context.start(mode, section_size, master_section_size))
-            return status;
-        if (const auto status = twcGost15MACSaveState(context, state.data(), &size)) return status;
-    }
+    std::uint64_t size = 2 * n + 53;
+    std::array<std::uint8_t, 16> whole, inPieces;
+    ScopedContext first(examples.block_length);
+    must(first.start(mode, section_size, master_section_size));
+    must(twcGost15MACSaveState(first, state.data(), &size));
     std::size_t from = 0;
     for (const std::size_t to : pieces(length)) {
         ScopedContext context(examples.block_length);
-        if (const auto status = twcGost15MACRestoreState(context, state.data(), size))
-            return status;
-        if (const auto status =
-                twcGost15MACSimple(context, &secret, &examples.text[from], to - from))
-            return status;
-        if (const auto status = twcGost15MACSaveState(context, state.data(), &size)) return status;
-        if (const auto status = twcGost15MACGetValue(context, &secret, inPieces.data()))
-            return status;
+        must(twcGost15MACRestoreState(context, state.data(), size));
+        must(twcGost15MACSimple(context, &secret, &examples.text[from], to - from));
+        must(twcGost15MACSaveState(context, state.data(), &size));
+        must(twcGost15MACGetValue(context, &secret, inPieces.data()));
         const binstr_t data{to, const_cast<std::uint8_t*>(examples.text.data())};
-        if (const auto status = twc::gost15_mac_entire_example(&data, &secret, mode, whole.data(),
-                                                               examples.block_length, section_size,
-                                                               master_section_size))
-            return status;
-        if (whole != inPieces) return TWC_STATUS_FAILED;
+        must(gost15_mac_entire_example(&data, &secret, mode, whole.data(), examples.block_length,
+                                       section_size, master_section_size));
+        mustEqual(Bytes(inPieces).first(n), Bytes(whole).first(n));
         from = to;
     }
-    return std::ranges::equal(expected, Bytes(whole).first(expected.size())) ? TWC_STATUS_OK
-                                                                             : TWC_STATUS_FAILED;
+    mustEqual(Bytes(whole).first(n), expected);
 }
 
-}  // namespace
+void cipher(const Examples& examples, std::uint32_t mode, Bytes iv, Bytes expected,
+            std::uint64_t section_size = 0) {
+    Encryption(examples, mode, iv, section_size).check(expected);
+}
 
-twcStatus_t twc::gost15_self_test() {
-    twcStatus_t status = TWC_STATUS_OK;
-    const auto cipher = [&](const Examples& examples, std::uint32_t mode, Bytes iv, Bytes expected,
-                            std::uint64_t section_size = 0) {
-        if (!status) status = Encryption(examples, mode, iv, section_size).check(expected);
-    };
-    const auto mac = [&](const Examples& examples, std::uint32_t mode, std::size_t length,
-                         Bytes expected, std::uint64_t section_size = 0,
-                         std::uint64_t master_section_size = 0) {
-        if (!status)
-            status = checkMac(examples, mode, length, section_size, master_section_size, expected);
-    };
+void checkAll() {
     cipher(kuznyechik, TWC_MODE_ECB, {},
            "7f679d90bebc24305a468d42b9d4edcdb429912c6e0032f9285452d76718d08b"
            "f0ca33549d247ceef3f5a5313bd4b157d0b09ccde830b9eb3a02c4c5aa8ada98"_hex);
@@ -207,5 +180,10 @@ twcStatus_t twc::gost15_self_test() {
     mac(kuznyechik, TWC_MODE_OMAC_ACPKM, 80, "fbb8dcee45bea67c35f58c5700898e5d"_hex, 32, 96);
     mac(meshedMagma, TWC_MODE_OMAC_ACPKM, 12, "a0540e3730acbcf3"_hex, 16, 80);
     mac(meshedMagma, TWC_MODE_OMAC_ACPKM, 40, "34008dad5496bb8e"_hex, 16, 80);
-    return status;
+}
+
+}  // namespace
+
+twcStatus_t twc::gost15_self_test() {
+    return firstFailure(checkAll);
 }

@@ -1,6 +1,7 @@
 // The modes of GOST R 34.13-2015 over whole blocks. `in` and `out` may be the same.
 #pragma once
 
+#include <algorithm>
 #include <span>
 
 #include "gostcrypt/crypto/cipher/block_cipher.h"
@@ -40,6 +41,25 @@ inline void exclusiveOr(std::uint8_t* out, const std::uint8_t* a, const std::uin
         std::memcpy(out, &x, 8);
     }
     for (; length; --length) *out++ = *a++ ^ *b++;
+}
+
+/// Calls `take`(data, blocks) for all whole blocks, but never for the last 1 to n bytes: the end of
+/// a message is treated differently, so they wait in `held` for what follows.
+template <class Length, class Take>
+void holdBack(std::uint8_t* held, Length& heldLength, std::size_t n,
+              std::span<const std::uint8_t> data, Take&& take) {
+    const std::size_t missing = std::min<std::size_t>(n - heldLength, data.size());
+    std::copy_n(data.data(), missing, held + heldLength);
+    heldLength += missing;
+    data = data.subspan(missing);
+    if (data.empty()) return;
+
+    take(held, 1);
+    const std::size_t blocks = (data.size() - 1) / n;
+    if (blocks) take(data.data(), blocks);
+    data = data.subspan(blocks * n);
+    std::copy_n(data.data(), data.size(), held);
+    heldLength = data.size();
 }
 
 }  // namespace twc::modes
