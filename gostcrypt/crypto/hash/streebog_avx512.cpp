@@ -7,6 +7,7 @@
 
 // GCC 12 takes the deliberately undefined operands of its own intrinsics for mistakes.
 #pragma GCC diagnostic ignored "-Wuninitialized"
+#pragma GCC diagnostic ignored "-Wmaybe-uninitialized"
 
 #define AVX512 [[gnu::target("avx512f,avx512bw,avx512vbmi,gfni")]]
 
