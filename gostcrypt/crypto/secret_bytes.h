@@ -1,26 +1,28 @@
-// A masked key in the clear, for the length of one call.
+// Secrets of any length, wiped when their scope ends.
 #pragma once
 
+#include <cstdint>
+
+#include "common/wipe.h"
 #include "gostcrypt/include/twcrypt/key.h"
 
 namespace twc {
 
-class PlainKey {
-public:
-    explicit PlainKey(const genkey_t& key) {
-        status_ = genkey_alloc(&plain_, key.key.length, TWC_MASK_NONE);
-        if (!status_) genkey_unmask_to(&key, &plain_.key);
+struct SecretBytes : binstr_t {
+    explicit SecretBytes(std::uint64_t size) : binstr_t{} { binstr_alloc(this, size); }
+    /// The key itself, without its mask.
+    explicit SecretBytes(const genkey_t& key) : SecretBytes(key.key.length) {
+        if (data) genkey_unmask_to(&key, this);
     }
-    PlainKey(const PlainKey&) = delete;
-    PlainKey& operator=(const PlainKey&) = delete;
-    ~PlainKey() { genkey_free(&plain_); }
+    SecretBytes(const SecretBytes&) = delete;
+    SecretBytes& operator=(const SecretBytes&) = delete;
+    ~SecretBytes() {
+        if (data) kvr::wipe(data, length);
+        binstr_free(this);
+    }
 
-    twcStatus_t status() const { return status_; }
-    const binstr_t& bytes() const { return plain_.key; }
-
-private:
-    genkey_t plain_;
-    twcStatus_t status_;
+    /// Whether there was memory for them.
+    explicit operator bool() const { return data; }
 };
 
 }  // namespace twc

@@ -1,6 +1,8 @@
 // Small helpers with no better home.
 #pragma once
 
+#include <array>
+#include <bit>
 #include <cstddef>
 #include <cstdint>
 #include <ctime>
@@ -19,6 +21,11 @@ inline void bit_shift_left(std::uint8_t* bytes, std::size_t length) {
     for (std::size_t i = 0; i + 1 < length; ++i)
         bytes[i] = static_cast<std::uint8_t>(bytes[i] << 1 | bytes[i + 1] >> 7);
     bytes[length - 1] = static_cast<std::uint8_t>(bytes[length - 1] << 1);
+}
+
+/// The number's bytes, the most significant first.
+inline std::array<std::uint8_t, 8> bigEndian(std::uint64_t number) {
+    return std::bit_cast<std::array<std::uint8_t, 8>>(__builtin_bswap64(number));
 }
 
 /// Compares secrets in a time that does not depend on where they differ.

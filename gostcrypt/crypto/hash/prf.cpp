@@ -1,6 +1,6 @@
 // The pseudo-random functions of TLS 1.2 and IPsec with HMAC-GOST R 34.11-2012 (RFC 7836).
 #include "gostcrypt/crypto/hash/hmac.h"
-#include "gostcrypt/crypto/plain_key.h"
+#include "gostcrypt/crypto/secret_bytes.h"
 #include "gostcrypt/include/twcrypt/extra.h"
 
 using namespace twc;
@@ -26,10 +26,10 @@ twcStatus_t ipsec(const genkey_t* key, const binstr_t* s, std::uint32_t hmac, bo
         return TWC_STATUS_BAD_ARGUMENT;
     const auto* ops = prfOps(hmac);
     if (!ops) return TWC_STATUS_BAD_FORMAT;
-    const PlainKey plain(*key);
-    if (plain.status()) return plain.status();
+    const SecretBytes plain(*key);
+    if (!plain) return TWC_STATUS_NO_MEMORY;
 
-    Hmac mac(*ops, plain.bytes());
+    Hmac mac(*ops, plain);
     kvr::Wiped<Hmac::Value> t;
     Bytes previous;
     std::uint8_t number = 0;
@@ -50,10 +50,10 @@ twcStatus_t twcPRFTLS(const genkey_t* secret, const void* label, uint64_t label_
         return TWC_STATUS_BAD_ARGUMENT;
     const auto* ops = prfOps(hmac);
     if (!ops) return TWC_STATUS_BAD_FORMAT;
-    const PlainKey plain(*secret);
-    if (plain.status()) return plain.status();
+    const SecretBytes plain(*secret);
+    if (!plain) return TWC_STATUS_NO_MEMORY;
 
-    Hmac mac(*ops, plain.bytes());
+    Hmac mac(*ops, plain);
     const Bytes name = bytes(label, label_length), salt = bytes(seed, seed_length);
     kvr::Wiped<Hmac::Value> a, block;
     Bytes chain = mac(a, {name, salt});

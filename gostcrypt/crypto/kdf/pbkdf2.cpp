@@ -2,6 +2,7 @@
 
 #include "gostcrypt/crypto/hash/hmac.h"
 #include "gostcrypt/crypto/hash/second_block.h"
+#include "gostcrypt/lib/util.h"
 
 namespace twc {
 
@@ -25,14 +26,11 @@ void iterate(const State& inner, const State& outer, std::uint64_t iterations, V
 void pbkdf2(std::uint32_t hmac, const binstr_t& password, std::span<const std::uint8_t> salt,
             std::uint64_t iterations, std::span<std::uint8_t> out) {
     Hmac mac(*hmacOps(hmac), password);
-    std::uint32_t number = 0;
+    std::uint64_t number = 0;
     for (HmacOutput rest(out.data(), out.size()); rest;) {
-        ++number;
-        const std::uint8_t index[] = {
-            static_cast<std::uint8_t>(number >> 24), static_cast<std::uint8_t>(number >> 16),
-            static_cast<std::uint8_t>(number >> 8), static_cast<std::uint8_t>(number)};
+        const auto index = bigEndian(++number);
         kvr::Wiped<Value> u;
-        const auto length = mac(u, {salt, index}).size();
+        const auto length = mac(u, {salt, Hmac::Bytes(index).last(4)}).size();
         kvr::Wiped<Value> sum = u;
         if (hmac == TWC_HMAC_94)
             iterate(mac.inner().hash94, mac.outer().hash94, iterations, u, sum);
