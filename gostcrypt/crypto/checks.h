@@ -6,9 +6,17 @@
 #include <new>
 #include <span>
 
-#include "gostcrypt/include/twcrypt/base.h"
+#include "gostcrypt/include/twcrypt/key.h"
 
 namespace twc {
+
+// Test data as the library's functions take it. They must not change it.
+inline binstr_t asString(std::span<const std::uint8_t> bytes) {
+    return {bytes.size(), const_cast<std::uint8_t*>(bytes.data())};
+}
+inline genkey_t asKey(std::span<const std::uint8_t> bytes) {
+    return {asString(bytes), {}, {}, TWC_MASK_NONE};
+}
 
 struct CheckFailed {
     twcStatus_t status;

@@ -1,5 +1,6 @@
 #include <cstddef>
 
+#include "common/wipe.h"
 #include "gostcrypt/crypto/calls.h"
 #include "gostcrypt/crypto/hash/blocks.h"
 #include "gostcrypt/crypto/hash/second_block.h"
@@ -44,15 +45,18 @@ void finish(Context& context) {
 
 void twc::digestSecondBlock(const Context& first, const std::uint8_t* block, std::uint8_t* digest) {
     static constexpr std::uint8_t bits[kBlock] = {0, 4};  // of two blocks
+    struct Running {
+        std::uint8_t h[kBlock], sigma[kBlock];
+    };
+    kvr::Wiped<Running> running;
     // The padding block is the number 1, so it adds itself to the sum as a carry.
-    std::uint8_t h[kBlock], sigma[kBlock];
-    wide.add512(sigma, first.sigma, block, 1);
-    std::memcpy(h, first.h, sizeof h);
-    g_N(h, C512_512.data(), block);
-    g_N(h, bits, C512_1.data());
-    g_N(h, C512_0.data(), bits);
-    g_N(h, C512_0.data(), sigma);
-    std::memcpy(digest, h, sizeof h);
+    wide.add512(running.sigma, first.sigma, block, 1);
+    std::memcpy(running.h, first.h, kBlock);
+    g_N(running.h, C512_512.data(), block);
+    g_N(running.h, bits, C512_1.data());
+    g_N(running.h, C512_0.data(), bits);
+    g_N(running.h, C512_0.data(), running.sigma);
+    std::memcpy(digest, running.h, kBlock);
 }
 
 twcStatus_t twcGostHash2012Init(Context* context, uint32_t size) {

@@ -1,5 +1,6 @@
 #include <cstddef>
 
+#include "common/wipe.h"
 #include "gostcrypt/crypto/cipher/gost89_rounds.h"
 #include "gostcrypt/crypto/hash/blocks.h"
 #include "gostcrypt/crypto/hash/hash94_step.h"
@@ -44,13 +45,16 @@ void finish(Context& context) {
 
 void twc::digestSecondBlock(const Context& first, const std::uint8_t* block, std::uint8_t* digest) {
     static constexpr std::uint8_t bits[kBlock] = {0, 2};  // of two blocks
-    std::uint8_t h[kBlock], sigma[kBlock];
-    wide.add256(sigma, first.sigma, block, 0);
-    std::memcpy(h, first.h, sizeof h);
-    hash94Step(h, block, *first.sbox);
-    hash94Step(h, bits, *first.sbox);
-    hash94Step(h, sigma, *first.sbox);
-    std::memcpy(digest, h, sizeof h);
+    struct Running {
+        std::uint8_t h[kBlock], sigma[kBlock];
+    };
+    kvr::Wiped<Running> running;
+    wide.add256(running.sigma, first.sigma, block, 0);
+    std::memcpy(running.h, first.h, kBlock);
+    hash94Step(running.h, block, *first.sbox);
+    hash94Step(running.h, bits, *first.sbox);
+    hash94Step(running.h, running.sigma, *first.sbox);
+    std::memcpy(digest, running.h, kBlock);
 }
 
 twcStatus_t twcGostHash94Init(Context* context, twcSbox_t sbox, const uint8_t* start) {
