@@ -9,11 +9,11 @@
 
 namespace twc {
 
-/// Gives the message so far to `absorb`(context, block). The context's `buffered` is -1 once
+/// Gives the message so far to `absorb`(context, data, blocks). The context's `buffered` is -1 once
 /// finished.
 template <typename Context>
 twcStatus_t feed(Context& context, const void* data, std::uint64_t length,
-                 void (*absorb)(Context&, const std::uint8_t*)) {
+                 void (*absorb)(Context&, const std::uint8_t*, std::uint64_t)) {
     constexpr std::uint64_t block = sizeof context.buffer;
     if (context.buffered < 0) return TWC_STATUS_NOT_INITIALISED;
     if (!length) return TWC_STATUS_OK;
@@ -28,11 +28,12 @@ twcStatus_t feed(Context& context, const void* data, std::uint64_t length,
             context.buffered += part;
             return TWC_STATUS_OK;
         }
-        absorb(context, context.buffer);
+        absorb(context, context.buffer, 1);
     }
-    for (; length >= block; in += block, length -= block) absorb(context, in);
-    std::memcpy(context.buffer, in, length);
-    context.buffered = static_cast<std::int64_t>(length);
+    const auto rest = length % block;
+    absorb(context, in, length / block);
+    std::memcpy(context.buffer, in + length - rest, rest);
+    context.buffered = static_cast<std::int64_t>(rest);
     return TWC_STATUS_OK;
 }
 

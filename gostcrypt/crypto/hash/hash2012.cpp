@@ -20,10 +20,17 @@ constexpr std::int64_t kBlock = sizeof Context::buffer;
 constexpr std::size_t kFields = offsetof(Context, buffered), kSaved = kFields + 3;
 static_assert(kSaved == 259);
 
-void absorb(Context& context, const std::uint8_t* block) {
-    g_N(context.h, context.n, block);
-    wide.add512(context.n, context.n, C512_512.data(), 0);
-    wide.add512(context.sigma, context.sigma, block, 0);
+void absorb(Context& context, const std::uint8_t* data, std::uint64_t blocks) {
+    // The count for the next block is written before this one is compressed: read right after
+    // it was written, it would keep the next compression waiting.
+    std::uint8_t n[2][kBlock];
+    std::memcpy(n[0], context.n, kBlock);
+    for (std::uint64_t i = 0; i < blocks; ++i, data += kBlock) {
+        wide.add512(n[(i + 1) % 2], n[i % 2], C512_512.data(), 0);
+        wide.add512(context.sigma, context.sigma, data, 0);
+        g_N(context.h, n[i % 2], data);
+    }
+    std::memcpy(context.n, n[blocks % 2], kBlock);
 }
 
 void finish(Context& context) {
@@ -105,7 +112,7 @@ twcStatus_t twcGostHash2012RestoreState(Context* context, const void* saved, uin
     context->buffered = state[kFields + 1];
     context->digest_size = state[kFields + 2] ? 512 : 256;
     if (context->buffered == kBlock) {
-        absorb(*context, context->buffer);
+        absorb(*context, context->buffer, 1);
         context->buffered = 0;
     }
     return TWC_STATUS_OK;

@@ -22,10 +22,12 @@ constexpr twcSbox_t kSavedSboxes[] = {TWC_SBOX_GOSTR3411_94_TEST, TWC_SBOX_GOSTR
 constexpr std::size_t kFields = offsetof(Context, buffered), kSaved = kFields + 3;
 static_assert(kSaved == 131);
 
-void absorb(Context& context, const std::uint8_t* block) {
-    hash94Step(context.h, block, *context.sbox);
-    wide.add256(context.l, context.l, C256_256.data(), 0);
-    wide.add256(context.sigma, context.sigma, block, 0);
+void absorb(Context& context, const std::uint8_t* data, std::uint64_t blocks) {
+    for (; blocks; --blocks, data += kBlock) {
+        hash94Step(context.h, data, *context.sbox);
+        wide.add256(context.l, context.l, C256_256.data(), 0);
+        wide.add256(context.sigma, context.sigma, data, 0);
+    }
 }
 
 void finish(Context& context) {
@@ -106,7 +108,7 @@ twcStatus_t twcGostHash94RestoreState(Context* context, const void* saved, uint6
     context->sbox = gost89::preparedSbox(kSavedSboxes[state[1]]);
     context->buffered = state[kFields + 2];
     if (context->buffered == kBlock) {
-        absorb(*context, context->buffer);
+        absorb(*context, context->buffer, 1);
         context->buffered = 0;
     }
     return TWC_STATUS_OK;
