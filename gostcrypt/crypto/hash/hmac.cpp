@@ -18,15 +18,6 @@ constexpr twcHMACOps_t hash2012{
     .finalize = [](auto& state, auto digest) { twcGostHash2012Finalize(&state.hash2012, digest); },
 };
 
-constexpr twcHMACOps_t hash94{
-    .digest_length = 32,
-    .block_length = 32,
-    .init = [](auto& state) { twcGostHash94Init(&state.hash94, 0, nullptr); },
-    .update = [](auto& state, auto data,
-                 auto length) { twcGostHash94Update(&state.hash94, data, length); },
-    .finalize = [](auto& state, auto digest) { twcGostHash94Finalize(&state.hash94, digest); },
-};
-
 void setKey(twcHMACCtx_t& context, const twcHMACOps_t& ops, const binstr_t& key) {
     kvr::Wiped<Hmac::Value> padded;
     if (key.length > ops.block_length) {
@@ -71,14 +62,25 @@ twcStatus_t hmac(void* out, const binstr_t* key, const binstr_t* message, std::u
 
 }  // namespace
 
+constinit const twcHMACOps_t twc::twcpHmacOpsGost2012_256 = hash2012<256>;
+constinit const twcHMACOps_t twc::twcpHmacOpsGost2012_512 = hash2012<512>;
+constinit const twcHMACOps_t twc::twcpHmacOpsGost94{
+    .digest_length = 32,
+    .block_length = 32,
+    .init = [](auto& state) { twcGostHash94Init(&state.hash94, 0, nullptr); },
+    .update = [](auto& state, auto data,
+                 auto length) { twcGostHash94Update(&state.hash94, data, length); },
+    .finalize = [](auto& state, auto digest) { twcGostHash94Finalize(&state.hash94, digest); },
+};
+
 const twcHMACOps_t* twc::hmacOps(std::uint32_t hmac) {
     switch (hmac) {
         case TWC_HMAC_94:
-            return &hash94;
+            return &twcpHmacOpsGost94;
         case TWC_HMAC_2012_256:
-            return &hash2012<256>;
+            return &twcpHmacOpsGost2012_256;
         case TWC_HMAC_2012_512:
-            return &hash2012<512>;
+            return &twcpHmacOpsGost2012_512;
         default:
             return nullptr;
     }

@@ -20,7 +20,9 @@ struct twcHMACOps_t {
 
 namespace twc {
 
-/// The hash behind one of TWC_HMAC_*; null for anything else.
+extern const twcHMACOps_t twcpHmacOpsGost94, twcpHmacOpsGost2012_256, twcpHmacOpsGost2012_512;
+
+/// The one of them that belongs to a TWC_HMAC_*; null for anything else.
 const twcHMACOps_t* hmacOps(std::uint32_t hmac);
 
 class Hmac {

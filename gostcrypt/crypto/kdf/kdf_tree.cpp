@@ -18,7 +18,7 @@ twcStatus_t twcKDFTree256(const genkey_t* key, const void* label, uint64_t label
 
     PlainKey256 plain;
     unmask(*key, plain);
-    Hmac mac(*hmacOps(TWC_HMAC_2012_256), {plain.size(), plain.data()});
+    Hmac mac(twcpHmacOpsGost2012_256, {plain.size(), plain.data()});
 
     const Hmac::Bytes name(static_cast<const std::uint8_t*>(label), label_length);
     const Hmac::Bytes salt(static_cast<const std::uint8_t*>(seed), seed_length);

@@ -11,6 +11,7 @@ using namespace twc;
 namespace {
 
 constexpr std::size_t kKey = sizeof(PlainKey256), kMac = 4;
+constexpr std::uint8_t R_50_1_113_4_6_label[] = {0x26, 0xBD, 0xB8, 0x78};
 constexpr std::uint64_t kShortestUkm = 8, kLongestUkm = 16;
 
 bool isMaskedKey(const genkey_t* key) {
@@ -19,10 +20,9 @@ bool isMaskedKey(const genkey_t* key) {
 
 twcStatus_t setKey(Gost89& cipher, const genkey_t* kek, const std::uint8_t* ukm,
                    std::uint64_t ukm_length) {
-    static constexpr std::uint8_t label[] = {0x26, 0xBD, 0xB8, 0x78};
     PlainKey256 diversified;
-    if (const auto status =
-            twcKDF256(kek, label, sizeof label, ukm, ukm_length, diversified.data()))
+    if (const auto status = twcKDF256(kek, R_50_1_113_4_6_label, sizeof R_50_1_113_4_6_label, ukm,
+                                      ukm_length, diversified.data()))
         return status;
     cipher.setKey(*gost89::preparedSbox(TWC_SBOX_TC26_Z), diversified.data(), false);
     return TWC_STATUS_OK;

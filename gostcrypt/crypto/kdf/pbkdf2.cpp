@@ -1,6 +1,5 @@
 #include "gostcrypt/crypto/kdf/pbkdf2.h"
 
-#include "gostcrypt/crypto/hash/hmac.h"
 #include "gostcrypt/crypto/hash/second_block.h"
 #include "gostcrypt/lib/util.h"
 
@@ -23,16 +22,16 @@ void iterate(const State& inner, const State& outer, std::uint64_t iterations, V
 
 }  // namespace
 
-void pbkdf2(std::uint32_t hmac, const binstr_t& password, std::span<const std::uint8_t> salt,
+void pbkdf2(const twcHMACOps_t& hash, const binstr_t& password, std::span<const std::uint8_t> salt,
             std::uint64_t iterations, std::span<std::uint8_t> out) {
-    Hmac mac(*hmacOps(hmac), password);
+    Hmac mac(hash, password);
     std::uint64_t number = 0;
     for (HmacOutput rest(out.data(), out.size()); rest;) {
         const auto index = bigEndian(++number);
         kvr::Wiped<Value> u;
         const auto length = mac(u, {salt, Hmac::Bytes(index).last(4)}).size();
         kvr::Wiped<Value> sum = u;
-        if (hmac == TWC_HMAC_94)
+        if (&hash == &twcpHmacOpsGost94)
             iterate(mac.inner().hash94, mac.outer().hash94, iterations, u, sum);
         else
             iterate(mac.inner().hash2012, mac.outer().hash2012, iterations, u, sum);

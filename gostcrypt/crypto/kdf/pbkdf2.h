@@ -4,12 +4,12 @@
 #include <cstdint>
 #include <span>
 
-#include "gostcrypt/include/twcrypt/base.h"
+#include "gostcrypt/crypto/hash/hmac.h"
 
 namespace twc {
 
-/// `hmac` is TWC_HMAC_94 or TWC_HMAC_2012_512. No iteration is taken for one.
-void pbkdf2(std::uint32_t hmac, const binstr_t& password, std::span<const std::uint8_t> salt,
+/// `hash` is twcpHmacOpsGost94 or twcpHmacOpsGost2012_512. No iteration is taken for one.
+void pbkdf2(const twcHMACOps_t& hash, const binstr_t& password, std::span<const std::uint8_t> salt,
             std::uint64_t iterations, std::span<std::uint8_t> out);
 
 }  // namespace twc

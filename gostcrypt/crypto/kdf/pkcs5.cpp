@@ -17,10 +17,10 @@ bool complete(const Request* request) {
 }
 
 /// PBKDF2 into the request's key. `salt_length` cuts the salt.
-twcStatus_t derive(Request& request, std::uint32_t hmac, std::uint64_t salt_length) {
+twcStatus_t derive(Request& request, const twcHMACOps_t& hash, std::uint64_t salt_length) {
     if (!request.key || !request.key->key.data) return TWC_STATUS_BAD_ARGUMENT;
     const binstr_t& key = request.key->key;
-    pbkdf2(hmac, *request.password, {request.salt->data, salt_length}, request.iterations,
+    pbkdf2(hash, *request.password, {request.salt->data, salt_length}, request.iterations,
            {key.data, key.length});
     genkey_mask(request.key);
     return TWC_STATUS_OK;
@@ -80,15 +80,15 @@ twcStatus_t crypt(decltype(twcGost89EncryptSimple) cipher, const Request* reques
 
 twcStatus_t twcpPKCS5GostDeriveKey94NoCheck(Request* request) {
     if (!complete(request)) return TWC_STATUS_FAILED;
-    return derive(*request, TWC_HMAC_94, request->salt->length);
+    return derive(*request, twcpHmacOpsGost94, request->salt->length);
 }
 
 twcStatus_t twcpPKCS5GostDeriveKey2012NoCheck(Request* request) {
     if (!complete(request)) return TWC_STATUS_FAILED;
     if (request->variant != TWC_PBKDF2_SHORT_SALT)
-        return derive(*request, TWC_HMAC_2012_512, request->salt->length);
+        return derive(*request, twcpHmacOpsGost2012_512, request->salt->length);
     if (request->salt->length < 4) return TWC_STATUS_BAD_ARGUMENT;
-    return derive(*request, TWC_HMAC_2012_512, 4);
+    return derive(*request, twcpHmacOpsGost2012_512, 4);
 }
 
 twcStatus_t twcPKCS5DeriveKeyNoCheck(Request* request, genkey_t* key) {

@@ -12,8 +12,7 @@ enum {
     TWC_PBKDF2 = 0x4010002,
     TWC_PBES2 = 0x4020002,
     TWC_PBMAC1 = 0x4030001,
-    TWC_PBKDF2_SHORT_SALT =
-        0x4030002,  // variant: GOST R 34.11-2012 takes only the salt's first 4 bytes
+    TWC_PBKDF2_SHORT_SALT = 0x4030002,  // variant: with TWC_HMAC_2012_512, only 4 bytes of salt
 };
 
 typedef struct twcPKCS5CipherParams_t {
