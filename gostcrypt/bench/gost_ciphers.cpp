@@ -82,20 +82,8 @@ Call gcryptMac(std::size_t size) {
     };
 }
 
-/// This library takes the key with every call.
-class Secret {
-public:
-    Secret() {
-        const binstr_t bytes{sizeof key, const_cast<std::uint8_t*>(key)};
-        must(!genkey_alloc(&object, sizeof key, TWC_MASK_NONE) &&
-             !genkey_load(&object, &bytes, nullptr));
-    }
-    genkey_t object;
-};
-const genkey_t* secret() {
-    static const Secret one;
-    return &one.object;
-}
+// This library takes the key with every call, and prepares it anew.
+const genkey_t secret{{sizeof key, const_cast<std::uint8_t*>(key)}, {}, {}, TWC_MASK_NONE};
 
 Call ownGost89(std::uint32_t mode, std::size_t size, bool encrypt) {
     twcGost89Ctx_t context;
@@ -105,13 +93,13 @@ Call ownGost89(std::uint32_t mode, std::size_t size, bool encrypt) {
         return [context, data = Buffer(size)]() mutable {
             std::uint8_t value[8];
             must(!twcGost89SetMode(&context, TWC_MODE_MAC, 0) &&
-                 !twcGost89MACSimple(&context, secret(), data.data(), data.size()) &&
+                 !twcGost89MACSimple(&context, &secret, data.data(), data.size()) &&
                  !twcGost89MACGetValue(&context, value));
         };
     return [context, encrypt, data = Buffer(size)]() mutable {
         const auto crypt = encrypt ? twcGost89EncryptSimple : twcGost89DecryptSimple;
         must(!twcGost89SetStateSimple(&context, iv) &&
-             !crypt(&context, secret(), data.data(), data.data(), data.size()));
+             !crypt(&context, &secret, data.data(), data.data(), data.size()));
     };
 }
 
@@ -123,13 +111,13 @@ Call ownGost15(std::uint32_t block_length, std::uint32_t mode, std::size_t size,
     if (mode == TWC_MODE_MAC)
         return [shared, data = Buffer(size)] {
             std::uint8_t value[16];
-            must(!twcGost15MACSimple(shared.get(), secret(), data.data(), data.size()) &&
-                 !twcGost15MACGetValue(shared.get(), secret(), value));
+            must(!twcGost15MACSimple(shared.get(), &secret, data.data(), data.size()) &&
+                 !twcGost15MACGetValue(shared.get(), &secret, value));
         };
     return [shared, encrypt, data = Buffer(size)]() mutable {
         const auto crypt = encrypt ? twcGost15EncryptSimple : twcGost15DecryptSimple;
         must(!twcGost15SetStateSimple(shared.get(), iv, shared->block_length) &&
-             !crypt(shared.get(), secret(), data.data(), data.data(), data.size()));
+             !crypt(shared.get(), &secret, data.data(), data.data(), data.size()));
     };
 }
 
@@ -156,81 +144,46 @@ Call inTurn(Call first, Call second) {
 
 const bench::Rows rows([] {
     std::vector<Row> list;
-    // Cut to whole blocks, which is all that some modes take.
-    const auto add = [&](const char* name, auto make, std::size_t block_length = 8) {
-        for (std::size_t size : bench::sizes) {
-            size -= size % block_length;
-            Row row = make(size);
-            row.name = name;
-            row.size = size;
-            list.push_back(row);
-        }
-    };
-    add("GOST 28147-89 frame: CFB and MAC", [](std::size_t size) -> Row {
-        return {{},
-                {},
-                frame(size),
-                inTurn(engineCipher("gost89", size, true), engineMac("gost-mac", size)),
-                inTurn(gcryptCipher(GCRY_CIPHER_MODE_CFB, size, true), gcryptMac(size))};
-    });
-    add("GOST 28147-89 CFB encrypt", [](std::size_t size) -> Row {
-        return {{},
-                {},
-                ownGost89(TWC_MODE_CFB, size, true),
-                engineCipher("gost89", size, true),
-                gcryptCipher(GCRY_CIPHER_MODE_CFB, size, true)};
-    });
-    add("GOST 28147-89 CFB decrypt", [](std::size_t size) -> Row {
-        return {{},
-                {},
-                ownGost89(TWC_MODE_CFB, size, false),
-                engineCipher("gost89", size, false),
-                gcryptCipher(GCRY_CIPHER_MODE_CFB, size, false)};
-    });
-    add("GOST 28147-89 CTR", [](std::size_t size) -> Row {
-        return {{},
-                {},
-                ownGost89(TWC_MODE_CTR, size, true),
-                engineCipher("gost89-cnt", size, true),
-                {}};
-    });
-    add("GOST 28147-89 MAC", [](std::size_t size) -> Row {
-        return {{},
-                {},
-                ownGost89(TWC_MODE_MAC, size, true),
-                engineMac("gost-mac", size),
-                gcryptMac(size)};
-    });
+    for (const std::size_t size : bench::sizes)
+        list.push_back({"GOST 28147-89 frame: CFB and MAC", size, frame(size),
+                        inTurn(engineCipher("gost89", size, true), engineMac("gost-mac", size)),
+                        inTurn(gcryptCipher(GCRY_CIPHER_MODE_CFB, size, true), gcryptMac(size))});
+    for (const bool encrypt : {true, false})
+        for (const std::size_t size : bench::sizes)
+            list.push_back(
+                {encrypt ? "GOST 28147-89 CFB encryption" : "GOST 28147-89 CFB decryption", size,
+                 ownGost89(TWC_MODE_CFB, size, encrypt), engineCipher("gost89", size, encrypt),
+                 gcryptCipher(GCRY_CIPHER_MODE_CFB, size, encrypt)});
+    for (const std::size_t size : bench::sizes)
+        list.push_back({"GOST 28147-89 CTR",
+                        size,
+                        ownGost89(TWC_MODE_CTR, size, true),
+                        engineCipher("gost89-cnt", size, true),
+                        {}});
+    for (const std::size_t size : bench::sizes)
+        list.push_back({"GOST 28147-89 MAC", size, ownGost89(TWC_MODE_MAC, size, true),
+                        engineMac("gost-mac", size), gcryptMac(size)});
+
     struct Mode {
         const char *name, *engine;
         std::uint32_t block_length, mode;
-        bool encrypt;
+        bool encrypt = true;
     };
     for (const Mode& mode :
-         {Mode{"Magma CTR", "magma-ctr", 8, TWC_MODE_CTR, true},
-          Mode{"Magma CBC encrypt", "magma-cbc", 8, TWC_MODE_CBC, true},
-          Mode{"Magma CBC decrypt", "magma-cbc", 8, TWC_MODE_CBC, false},
-          Mode{"Magma MAC", "magma-mac", 8, TWC_MODE_MAC, true},
-          Mode{"Kuznyechik ECB encrypt", "kuznyechik-ecb", 16, TWC_MODE_ECB, true},
-          Mode{"Kuznyechik ECB decrypt", "kuznyechik-ecb", 16, TWC_MODE_ECB, false},
-          Mode{"Kuznyechik CTR", "kuznyechik-ctr", 16, TWC_MODE_CTR, true},
-          Mode{"Kuznyechik CBC encrypt", "kuznyechik-cbc", 16, TWC_MODE_CBC, true},
-          Mode{"Kuznyechik CBC decrypt", "kuznyechik-cbc", 16, TWC_MODE_CBC, false},
-          Mode{"Kuznyechik CFB encrypt", "kuznyechik-cfb", 16, TWC_MODE_CFB, true},
-          Mode{"Kuznyechik CFB decrypt", "kuznyechik-cfb", 16, TWC_MODE_CFB, false},
-          Mode{"Kuznyechik OFB", "kuznyechik-ofb", 16, TWC_MODE_OFB, true},
-          Mode{"Kuznyechik MAC", "kuznyechik-mac", 16, TWC_MODE_MAC, true}})
-        add(
-            mode.name,
-            [&](std::size_t size) -> Row {
-                return {{},
-                        {},
-                        ownGost15(mode.block_length, mode.mode, size, mode.encrypt),
-                        mode.mode == TWC_MODE_MAC ? engineMac(mode.engine, size)
-                                                  : engineCipher(mode.engine, size, mode.encrypt),
-                        {}};
-            },
-            mode.block_length);
+         {Mode{"Magma CTR", "magma-ctr", 8, TWC_MODE_CTR},
+          Mode{"Magma MAC", "magma-mac", 8, TWC_MODE_MAC},
+          Mode{"Kuznyechik CTR", "kuznyechik-ctr", 16, TWC_MODE_CTR},
+          Mode{"Kuznyechik CFB encryption", "kuznyechik-cfb", 16, TWC_MODE_CFB},
+          Mode{"Kuznyechik CFB decryption", "kuznyechik-cfb", 16, TWC_MODE_CFB, false},
+          Mode{"Kuznyechik MAC", "kuznyechik-mac", 16, TWC_MODE_MAC}})
+        for (const std::size_t size : bench::sizes)
+            list.push_back({mode.name,
+                            size,
+                            ownGost15(mode.block_length, mode.mode, size, mode.encrypt),
+                            mode.mode == TWC_MODE_MAC
+                                ? engineMac(mode.engine, size)
+                                : engineCipher(mode.engine, size, mode.encrypt),
+                            {}});
     return list;
 });
 

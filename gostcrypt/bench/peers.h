@@ -16,8 +16,7 @@ namespace bench {
 /// One operation. The calls do the same work; an empty one means that this peer cannot do it.
 struct Row {
     std::string name;
-    std::size_t
-        size;  // bytes that one call handles; 0: the time of a call is shown, not the throughput
+    std::size_t size;  // bytes in a call; 0: the table shows the time of a call, not the throughput
     std::function<void()> ours, engine, gcrypt;
 };
 

@@ -2,6 +2,7 @@
 #include <memory>
 
 #include "gostcrypt/crypto/calls.h"
+#include "gostcrypt/crypto/cipher/kuznyechik.h"
 #include "gostcrypt/lib/selftest.h"
 #include "gostcrypt/tests/vectors.h"
 
@@ -136,6 +137,22 @@ TEST(Gost15, PublishedMacsAtEverySplit) {
             Bytes mac(expected.size());
             ASSERT_EQ(twcGost15MACGetValue(context.get(), key, mac.data()), TWC_STATUS_OK);
             ASSERT_EQ(hex(mac), hex(expected)) << split;  // and the context takes the next message
+        }
+    }
+}
+
+TEST(Kuznyechik, VectorsAndTablesAgree) {
+    if (!twc::kuznyechik::hasVectors()) GTEST_SKIP() << "this processor has none";
+    Bytes data(40 * 16);
+    for (std::size_t i = 0; i < data.size(); ++i) data[i] = i * 37 ^ i >> 8;
+    for (const bool encrypt : {true, false}) {
+        twc::Kuznyechik cipher;
+        cipher.setKey(&data[5], !encrypt);
+        for (std::size_t blocks = 0; blocks <= 40; ++blocks) {
+            Bytes one = data, other = data;
+            twc::kuznyechik::runWithTables(cipher, encrypt, one.data(), one.data(), blocks);
+            twc::kuznyechik::runWithVectors(cipher, encrypt, other.data(), other.data(), blocks);
+            ASSERT_EQ(hex(one), hex(other)) << blocks;
         }
     }
 }

@@ -24,6 +24,12 @@ const std::map<std::string, twcSbox_t> sboxes = {
     {"id-tc26-gost-28147-param-Z", TWC_SBOX_TC26_Z},
 };
 
+Bytes pattern(std::size_t length) {
+    Bytes out(length);
+    for (std::size_t i = 0; i < length; ++i) out[i] = i * 37 ^ i >> 8;
+    return out;
+}
+
 TEST(Gost89Sbox, BuiltInSetsAreThePublishedOnes) {
     std::size_t compared = 0;
     for (const auto& vector : load("parameters")) {
@@ -92,6 +98,25 @@ TEST(Gost89, RunsOfBlocksMatchPublishedCiphertexts) {
         cipher.setMagmaKey(field(vector, "key").data());
         check(cipher, vector);
     }
+}
+
+TEST(Gost89, VectorsAndTablesAgree) {
+    if (!twc::gost89::hasVectors()) GTEST_SKIP() << "this processor has none";
+    const Bytes key = pattern(32), data = pattern(2400);
+    for (const twcSbox_t sbox : {TWC_SBOX_TC26_Z, TWC_SBOX_CRYPTOPRO_A})
+        for (const bool reversed : {false, true}) {
+            twc::Gost89 cipher;
+            cipher.setKey(*twc::gost89::preparedSbox(sbox), key.data(), reversed);
+            for (std::size_t blocks = 0; blocks < 300; ++blocks)
+                for (const bool encrypt : {false, true}) {
+                    Bytes tables = data, vectors = data;
+                    twc::gost89::runWithTables(cipher, encrypt, tables.data(), tables.data(),
+                                               blocks);
+                    twc::gost89::runWithVectors(cipher, encrypt, vectors.data(), vectors.data(),
+                                                blocks);
+                    ASSERT_EQ(tables, vectors) << blocks;
+                }
+        }
 }
 
 TEST(Gost89, MacRunsBesideAnEncryption) {
@@ -207,12 +232,6 @@ TEST(Gost89Context, MacOrientation) {
     for (std::size_t i = 0; i < data.size(); ++i) data[i] = 3 * i;
     EXPECT_EQ(hex(Message(TWC_SBOX_TC26_Z, TWC_MODE_MAC, {}).mac(Key(key), data)).substr(0, 8),
               "19cf9414");
-}
-
-Bytes pattern(std::size_t length) {
-    Bytes out(length);
-    for (std::size_t i = 0; i < length; ++i) out[i] = i * 37 ^ i >> 8;
-    return out;
 }
 
 TEST(Gost89Context, EverySplitOfTwoKilobytesMatchesLibgcrypt) {

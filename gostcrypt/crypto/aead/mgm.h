@@ -35,7 +35,7 @@ public:
 
 private:
     MgmState& state;
-    kvr::Wiped<BlockCipher> cipher;
+    BlockCipher cipher;
 };
 
 }  // namespace twc

@@ -24,7 +24,7 @@ private:
     const std::uint64_t sectionSize_;
     std::uint64_t done_ = 0, left_;
     PlainKey256 key_;
-    kvr::Wiped<BlockCipher> cipher_;
+    BlockCipher cipher_;
 };
 
 /// The section keys of OMAC-ACPKM, cut from a CTR-ACPKM stream under the message key. Each comes

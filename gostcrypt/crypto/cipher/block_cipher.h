@@ -19,11 +19,18 @@ inline void unmask(const genkey_t& key, PlainKey256& plain) {
     genkey_unmask_to(&key, &target);
 }
 
-/// One of the ciphers, chosen by the block length. Holds a secret: keep it in a kvr::Wiped.
+/// One of the ciphers, chosen by the block length. It forgets its key in the end.
 struct BlockCipher {
+    BlockCipher() {}
+    BlockCipher(const BlockCipher&) = delete;
+    BlockCipher& operator=(const BlockCipher&) = delete;
+    ~BlockCipher() { kvr::wipe(this, sizeof *this); }
+
     std::size_t blockLength;
-    Kuznyechik kuznyechik;  // for blocks of 16 bytes
-    Gost89 gost89;          // for blocks of 8 bytes
+    union {
+        Kuznyechik kuznyechik;  // for blocks of 16 bytes
+        Gost89 gost89;          // for blocks of 8 bytes
+    };
 
     /// Prepares a cipher of GOST R 34.12-2015, for one direction only.
     void setKey(std::size_t length, const std::uint8_t* key, bool forDecryption = false) {

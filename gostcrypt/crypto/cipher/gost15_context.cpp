@@ -21,6 +21,19 @@ void gost15::startMessage(twcGost15Ctx_t& context) {
     context.portion_blocks_left = 0;
 }
 
+twcStatus_t gost15::setIv(twcGost15Ctx_t& context, std::span<const std::uint8_t> iv) {
+    std::uint8_t* copy = nullptr;
+    if (iv.size() > sizeof context.short_iv) {
+        copy = static_cast<std::uint8_t*>(std::malloc(iv.size()));
+        if (!copy) return TWC_STATUS_NO_MEMORY;
+    }
+    std::ranges::copy(iv, copy ? copy : context.short_iv);
+    std::free(context.long_iv);
+    context.long_iv = copy;
+    context.iv_length = iv.size();
+    return TWC_STATUS_OK;
+}
+
 twcStatus_t gost15::ScopedContext::start(std::uint32_t mode, std::uint64_t section_size,
                                          std::uint64_t master_section_size) {
     if (const auto status = twcGost15CtxInit(&context, TWC_GOST15)) return status;
@@ -62,8 +75,8 @@ void twcGost15CtxFree(twcGost15Ctx_t* context) {
 }
 
 void twcpGost15FreeIVStorage(twcGost15Ctx_t* context) {
-    std::free(context->iv);
-    context->iv = nullptr;
+    std::free(context->long_iv);
+    context->long_iv = nullptr;
     context->iv_length = 0;
 }
 
@@ -100,21 +113,14 @@ twcStatus_t twcGost15SetParametersACPKM(twcGost15Ctx_t* context, uint64_t sectio
 twcStatus_t twcGost15SetState(twcGost15Ctx_t* context, twcGost15Vio_t* stream, uint32_t count) {
     if (!context || !stream || count != 1 || (!stream->iv && stream->iv_length))
         return TWC_STATUS_BAD_ARGUMENT;
+    const bool counts = isCounter(context->mode);
     const std::size_t half = context->block_length / 2;
-    if (isCounter(context->mode)) {
-        if (stream->iv_length < half) return TWC_STATUS_LENGTH_MISMATCH;
-        twcpGost15FreeIVStorage(context);
-        std::ranges::fill(context->counter, 0);
-        std::copy_n(stream->iv, half, context->counter);
+    if (counts && stream->iv_length < half) return TWC_STATUS_LENGTH_MISMATCH;
+    if (const auto status = setIv(*context, {stream->iv, counts ? half : stream->iv_length}))
+        return status;
+    if (counts) {
+        std::fill_n(context->short_iv + half, half, 0);
         context->iv_length = context->block_length;
-    } else {
-        auto* copy =
-            stream->iv_length ? static_cast<uint8_t*>(std::malloc(stream->iv_length)) : nullptr;
-        if (stream->iv_length && !copy) return TWC_STATUS_NO_MEMORY;
-        std::copy_n(stream->iv, stream->iv_length, copy);
-        twcpGost15FreeIVStorage(context);
-        context->iv = copy;
-        context->iv_length = stream->iv_length;
     }
     startMessage(*context);
     return TWC_STATUS_OK;

@@ -20,8 +20,11 @@ inline bool isCounter(std::uint32_t mode) {
 }
 
 inline modes::Register ownIv(twcGost15Ctx_t& context) {
-    return {context.iv ? context.iv : context.counter, context.iv_length};
+    return {context.long_iv ? context.long_iv : context.short_iv, context.iv_length};
 }
+
+/// Keeps a copy.
+twcStatus_t setIv(twcGost15Ctx_t& context, std::span<const std::uint8_t> iv);
 
 /// Forgets what is left of the message before, but not the IV.
 void startMessage(twcGost15Ctx_t& context);

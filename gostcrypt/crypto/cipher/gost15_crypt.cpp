@@ -81,11 +81,11 @@ public:
             context.tail_length = 0;
             written = n;
         }
-        blocks(in, out + written, length / n);
-        written += length - length % n;
-        context.tail_length = length % n;
-        std::copy_n(in + length - length % n, length % n, context.tail);
-        return written;
+        const std::size_t rest = length % n;
+        if (length >= n) blocks(in, out + written, length / n);
+        if (rest) std::copy_n(in + length - rest, rest, context.tail);
+        context.tail_length = rest;
+        return written + length - rest;
     }
 
     /// The last, incomplete block, filled up with zeros.
@@ -111,7 +111,7 @@ private:
     twcGost15Ctx_t& context;
     const modes::Register iv;
     const bool encrypt;
-    kvr::Wiped<BlockCipher> cipher;
+    BlockCipher cipher;
     std::optional<MeshedCounter> meshed;
 };
 
@@ -130,11 +130,10 @@ twcStatus_t check(const twcGost15Ctx_t& context, const twcGost15Vio_t& stream, D
     if (const auto status = checkIv(context, {stream.iv, stream.iv_length})) return status;
     if (context.mode == TWC_MODE_CTR_ACPKM && context.section_size == 0)
         return TWC_STATUS_SHORT_INPUT;
-    const std::uint64_t broken =
-        (waiting(context, direction) + stream.length) % context.block_length;
-    const bool needsWhole =
-        last && direction == Direction::Decrypt && takesWholeBlocks(context.mode);
-    return needsWhole && broken ? TWC_STATUS_LENGTH_MISMATCH : TWC_STATUS_OK;
+    if (!last || direction == Direction::Encrypt || !takesWholeBlocks(context.mode))
+        return TWC_STATUS_OK;
+    const std::uint64_t total = waiting(context, direction) + stream.length;
+    return total % context.block_length ? TWC_STATUS_LENGTH_MISMATCH : TWC_STATUS_OK;
 }
 
 /// One piece of a message; the `last` one leaves nothing behind.

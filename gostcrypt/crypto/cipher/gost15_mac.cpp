@@ -86,7 +86,7 @@ private:
 
     twcGost15Ctx_t& context;
     const std::size_t n;
-    kvr::Wiped<BlockCipher> cipher;
+    BlockCipher cipher;
     std::optional<SectionKeys> sections;  // OMAC-ACPKM
     Block closing;                        // goes into the last block
 };

@@ -54,17 +54,11 @@ twcStatus_t twcGost15RestoreState(twcGost15Ctx_t* context, const void* state, ui
     record.bytes(iv.data(), restored.iv_length);
     if (!record.wasExact()) return TWC_STATUS_LENGTH_MISMATCH;
 
-    const bool counts = isCounter(restored.mode);
     if (!isMode(restored.mode) || restored.tail_length >= n || restored.section_size % n ||
-        restored.section_left % n || restored.section_left > restored.section_size ||
-        (counts && restored.iv_length > n))
+        restored.section_left % n || restored.section_left > restored.section_size)
         return TWC_STATUS_BAD_ARGUMENT;
     if (const auto status = twcGost15CtxInit(context, TWC_GOST15)) return status;
-    if (!counts && restored.iv_length) {
-        restored.iv = static_cast<std::uint8_t*>(std::malloc(restored.iv_length));
-        if (!restored.iv) return TWC_STATUS_NO_MEMORY;
-    }
-    std::copy_n(iv.data(), restored.iv_length, counts ? restored.counter : restored.iv);
+    if (const auto status = setIv(restored, {iv.data(), restored.iv_length})) return status;
     *context = restored;
     return TWC_STATUS_OK;
 }

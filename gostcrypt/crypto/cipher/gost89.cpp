@@ -19,6 +19,11 @@ void run(const Gost89& cipher, const std::uint8_t* in, std::uint8_t* out, std::s
         cipher.store(out, many(std::array{cipher.load(in)})[0]);
 }
 
+/// Vectors take the same time for 1 block as for 16.
+auto* choose(std::size_t blocks) {
+    return blocks > 4 && gost89::hasVectors() ? gost89::runWithVectors : gost89::runWithTables;
+}
+
 }  // namespace
 
 void Gost89::setKey(const twcGost89Sbox_t& box, const std::uint8_t* key, bool backwards) {
@@ -35,12 +40,22 @@ void Gost89::setMagmaKey(const std::uint8_t* key) {
     std::ranges::reverse(keys);  // Magma reverses each word, but not their order
 }
 
+void gost89::runWithTables(const Gost89& cipher, bool encrypt, const std::uint8_t* in,
+                           std::uint8_t* out, std::size_t blocks) {
+    if (encrypt)
+        run(cipher, in, out, blocks,
+            [&](const auto& b) { return gost89::encrypt(*cipher.sbox, cipher.keys, b); });
+    else
+        run(cipher, in, out, blocks,
+            [&](const auto& b) { return gost89::decrypt(*cipher.sbox, cipher.keys, b); });
+}
+
 void Gost89::encrypt(const std::uint8_t* in, std::uint8_t* out, std::size_t blocks) const {
-    run(*this, in, out, blocks, [this](const auto& b) { return gost89::encrypt(*sbox, keys, b); });
+    choose(blocks)(*this, true, in, out, blocks);
 }
 
 void Gost89::decrypt(const std::uint8_t* in, std::uint8_t* out, std::size_t blocks) const {
-    run(*this, in, out, blocks, [this](const auto& b) { return gost89::decrypt(*sbox, keys, b); });
+    choose(blocks)(*this, false, in, out, blocks);
 }
 
 }  // namespace twc

@@ -37,4 +37,17 @@ inline void Gost89::store(void* block, gost89::Halves halves) const {
     gost89::store(block, halves);
 }
 
+namespace gost89 {
+
+// Two forms of the same function. The one with vectors needs a processor that passes the check.
+void runWithTables(const Gost89& cipher, bool encrypt, const std::uint8_t* in, std::uint8_t* out,
+                   std::size_t blocks);
+void runWithVectors(const Gost89& cipher, bool encrypt, const std::uint8_t* in, std::uint8_t* out,
+                    std::size_t blocks);
+inline bool hasVectors() {
+    return __builtin_cpu_supports("avx512vbmi");
+}
+
+}  // namespace gost89
+
 }  // namespace twc

@@ -100,7 +100,7 @@ private:
                       std::uint8_t* out, std::size_t blocks) {
         const Gost89& gost89 = cipher.gost89;
         gost89::Halves n = gost89.load(counter.data());
-        kvr::Wiped<std::array<std::uint8_t, 64 * blockLength>> chunk;
+        kvr::Wiped<std::array<std::uint8_t, 128 * blockLength>> chunk;
         while (blocks) {
             const std::size_t count = std::min(blocks, chunk.size() / blockLength);
             for (std::size_t i = 0; i < count; ++i) {
@@ -150,7 +150,7 @@ private:
     std::uint8_t* const block;
     std::uint8_t& position;
     std::uint8_t* const mac;
-    kvr::Wiped<BlockCipher> cipher;
+    BlockCipher cipher;
 };
 
 bool isSkipped(const twcGost89Vio_t& stream) {

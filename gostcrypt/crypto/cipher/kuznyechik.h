@@ -20,4 +20,17 @@ struct Kuznyechik {
     void decrypt(const std::uint8_t* in, std::uint8_t* out, std::size_t blocks) const;
 };
 
+namespace kuznyechik {
+
+// Two forms of the same function. The one with vectors needs a processor that passes the check.
+void runWithTables(const Kuznyechik& cipher, bool encrypt, const std::uint8_t* in,
+                   std::uint8_t* out, std::size_t blocks);
+void runWithVectors(const Kuznyechik& cipher, bool encrypt, const std::uint8_t* in,
+                    std::uint8_t* out, std::size_t blocks);
+inline bool hasVectors() {
+    return __builtin_cpu_supports("avx512vbmi") && __builtin_cpu_supports("gfni");
+}
+
+}  // namespace kuznyechik
+
 }  // namespace twc

@@ -6,7 +6,7 @@ namespace twc::modes {
 namespace {
 
 /// What the parallel modes take at once.
-constexpr std::size_t chunkLength = 512;
+constexpr std::size_t chunkLength = 1024;
 using Chunk = kvr::Wiped<std::array<std::uint8_t, chunkLength>>;
 
 /// Drops `length` bytes from the register's front and appends the last bytes of `data`.

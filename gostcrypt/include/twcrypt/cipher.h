@@ -128,11 +128,11 @@ typedef struct twcGost15Ctx_t {
     uint32_t tail_length;
     uint8_t tail[16];  // data that waits for the rest of its block; for a MAC, for whatever follows
     uint8_t mac[16];   // running MAC, up to the tail
-    // The IV, which moves on with the message: a copy of its own in OFB, CBC and CFB, and `counter`
-    // in the CTR modes.
-    uint8_t* iv;
-    uint64_t iv_length;  // 0: none was set
-    uint8_t counter[16];
+    // The IV, which moves on with the message: a counter, or the shift register of OFB, CBC and
+    // CFB.
+    uint64_t iv_length;    // 0: none was set
+    uint8_t short_iv[16];  // up to one block, and all counters
+    uint8_t* long_iv;      // else null; owned
     // key meshing
     uint64_t section_size;         // N, bytes
     uint64_t master_section_size;  // T*, bytes
