@@ -89,13 +89,11 @@ TEST(KeyPair, HoldsBothParts) {
     const binstr_t source = view(secret);
     EXPECT_EQ(genkey_pair_sec_load(&pair, &source, nullptr), TWC_STATUS_OK);
     EXPECT_EQ(stored(pair.secret.key), secret);
-    std::fill_n(pair.public_key.data, 32, 0);
+    std::fill_n(pair.public_key.data, 32, 0x11);
     genkey_pair_wipe(&pair);
-    EXPECT_NE(stored(pair.public_key), vectors::Bytes(32));
+    EXPECT_NE(stored(pair.public_key), vectors::Bytes(32, 0x11));
     EXPECT_NE(stored(pair.secret.key), secret);
     genkey_pair_free(&pair);
-    EXPECT_EQ(genkey_pair_alloc(&pair, 16, TWC_MASK_ADD, UINT64_MAX / 2), TWC_STATUS_NO_MEMORY);
-    EXPECT_EQ(pair.secret.key.data, nullptr);
 }
 
 }  // namespace

@@ -7,7 +7,7 @@
 
 #include <pthread.h>
 
-#include "twcrypt/cipher.h"
+#include "twcrypt/base.h"
 
 #ifdef __cplusplus
 extern "C" {
@@ -32,29 +32,36 @@ typedef struct random_pool_t {
     uint8_t bits[RANDOM_POOL_BITS / 8];
 } random_pool_t;
 
-typedef struct random_t {
-    pthread_mutex_t mutex;  // guards everything below
-    int32_t ready;          // percent; 100: seeded and usable
-    random_pool_t pools[RANDOM_KINDS];
-    int32_t periods[RANDOM_KINDS];
-    int32_t estimate_failures;
-    int32_t statistics_failures;
+typedef struct random_batch_t {
+    int32_t bits[RANDOM_KINDS];  // added to each pool
+} random_batch_t;
+
+typedef struct random_state_t {
+    int32_t ready;   // percent; 100: seeded and usable
+    int32_t seeded;  // holds a key, which outlives the loss of all entropy
     int32_t broken;  // for good, until random_init
-    int32_t kind1_disabled;
-    int32_t seeded;         // key and iv were set at least once
+    // the generator
+    uint32_t key[8];
+    uint64_t counter;
+    uint8_t block[32];      // the running output block
     uint64_t output_count;  // bytes since the last seeding
-    uint8_t key[32];
-    uint8_t iv[8];
-    random_seed_t next_seed;  // of the next automatic reseeding
-    uint64_t seeding_time;    // calendar seconds, 0: none
     uint64_t byte_limit;
-    uint64_t age_limit;  // seconds
-    twcGost15Ctx_t generator;
-    int32_t history[RANDOM_HISTORY][RANDOM_KINDS];  // bits that each batch added
+    uint64_t age_limit;       // seconds
+    uint64_t seeding_time;    // calendar seconds, 0: there is no next seed
+    random_seed_t next_seed;  // of the next automatic reseeding
+    // what was gathered to seed it
+    random_pool_t pools[RANDOM_KINDS];
+    random_batch_t history[RANDOM_HISTORY];  // newest last
     int32_t history_count;
     uint32_t entropy_total;  // estimated bits
-    uint32_t seeding;        // a seeding is in progress
-    uint8_t block[32];       // the running output block
+    int32_t estimate_failures;
+    int32_t statistics_failures;
+    int32_t kind1_disabled;
+} random_state_t;
+
+typedef struct random_t {
+    pthread_mutex_t mutex;  // guards the state
+    random_state_t state;
 } random_t;
 
 TWC_API twcStatus_t random_init(random_t* generator);
