@@ -1,5 +1,6 @@
 #include <memory>
 
+#include "gostcrypt/crypto/aead/galois.h"
 #include "gostcrypt/lib/selftest.h"
 #include "gostcrypt/tests/vectors.h"
 
@@ -131,6 +132,19 @@ TEST(Mgm, PublishedMessagesAtEverySplit) {
             ASSERT_EQ(hex(out), hex(plain)) << split;
         }
     }
+}
+
+TEST(Mgm, BothWaysToMultiplyAgree) {
+    if (!twc::galois::hasClmul()) GTEST_SKIP() << "this processor has only one";
+    Bytes a(160), b(160);
+    for (std::size_t i = 0; i < a.size(); ++i) a[i] = i * 37 ^ i >> 2, b[i] = 0xFF ^ i * 91;
+    for (const std::size_t length : {8, 16})
+        for (std::size_t blocks = 0; blocks <= a.size() / length; ++blocks) {
+            Bytes one(length, 0xA5), other(length, 0xA5);
+            twc::galois::addProductsBitByBit(length, one.data(), a.data(), b.data(), blocks);
+            twc::galois::addProductsWithClmul(length, other.data(), a.data(), b.data(), blocks);
+            ASSERT_EQ(hex(one), hex(other)) << length << " " << blocks;
+        }
 }
 
 class MgmRefusals : public testing::Test {

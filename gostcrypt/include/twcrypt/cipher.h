@@ -185,7 +185,8 @@ TWC_API twcStatus_t twcGost15EncryptSimple(twcGost15Ctx_t* context, const genkey
 TWC_API twcStatus_t twcGost15DecryptSimple(twcGost15Ctx_t* context, const genkey_t* key,
                                            const void* in, void* out, uint64_t length);
 // A message in pieces. Update writes the blocks that are complete by now, Final the rest. A null
-// `out` asks for the size of the output; otherwise `out_length` is the room there is.
+// `out` asks for the size of the output; otherwise `out_length` is the room there is. `in` and
+// `out` may be the same as long as every piece is a number of whole blocks.
 TWC_API twcStatus_t twcGost15EncryptUpdate(twcGost15Ctx_t* context, const genkey_t* key,
                                            const void* in, uint64_t length, void* out,
                                            uint64_t* out_length);
