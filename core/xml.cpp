@@ -66,7 +66,7 @@ std::vector<XMLTag*> XMLTag::FindTag(std::string_view name) {
     return found;
 }
 
-const std::string* XMLTag::Text(std::string_view name) const {
+const std::string* XMLTag::TextOf(std::string_view name) const {
     for (const XMLTag& child : children)
         if (child.name == name) return &child.value;
     return nullptr;

@@ -33,7 +33,7 @@ struct XMLTag {
     /// All children of that name, in order.
     std::vector<XMLTag*> FindTag(std::string_view name);
     /// The text of the first child of that name, or null.
-    const std::string* Text(std::string_view name) const;
+    const std::string* TextOf(std::string_view name) const;
     XMLTag& Add(XMLTag tag);
     void Del(const XMLTag* tag);
 };

@@ -67,8 +67,8 @@ TEST(XmlTag, AnEmptiedElementStays) {
     section.Add({"A", "1"});
     section.Add({"B", "2"});
     section.Add({"A", "3"});
-    EXPECT_EQ(*section.Text("A"), "1");
-    EXPECT_EQ(section.Text("a"), nullptr);
+    EXPECT_EQ(*section.TextOf("A"), "1");
+    EXPECT_EQ(section.TextOf("a"), nullptr);
     for (const char* name : {"A", "B"})
         for (const XMLTag* tag : section.FindTag(name)) section.Del(tag);
     EXPECT_EQ(root.Store(), "<R>\n\t<S>\n</S>\n</R>\n");
