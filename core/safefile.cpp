@@ -35,6 +35,8 @@ private:
     int fd_;
 };
 
+constexpr auto keep = static_cast<uid_t>(-1);  // in place of an owner's or a group's number
+
 std::error_code lastError() {
     return {errno, std::generic_category()};
 }
@@ -107,6 +109,29 @@ bool writeAll(int fd, std::string_view text) {
     return true;
 }
 
+/// Writes a file beside its place and lets `put`, which is renameat or similar, move it there in
+/// one step.
+bool writeWhole(const Place& place, std::string_view text, mode_t mode, Owner owner,
+                int (*put)(int, const char*, int, const char*)) {
+    static std::atomic<unsigned> count = 0;
+    const int directory = place.directory.get();
+    const std::string temporary =
+        "." + place.name + "." + std::to_string(getpid()) + "." + std::to_string(count++);
+    unlinkat(directory, temporary.c_str(), 0);  // left by a process of the same number
+    const Descriptor file(openat(directory, temporary.c_str(),
+                                 O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600));
+    if (!file) throw OpenError(lastError(), place.name);
+    // The owner first: a change of owner clears bits of the mode. Only root can give a file away.
+    const bool done = writeAll(file.get(), text) &&
+                      (fchown(file.get(), owner.uid, owner.gid) == 0 || geteuid() != 0) &&
+                      fchmod(file.get(), mode) == 0 && fsync(file.get()) == 0 &&
+                      put(directory, temporary.c_str(), directory, place.name.c_str()) == 0;
+    const int error = errno;
+    unlinkat(directory, temporary.c_str(), 0);
+    errno = error;
+    return done;
+}
+
 }  // namespace
 
 std::optional<Owner> treeOwner(const std::string& path) {
@@ -145,33 +170,23 @@ void replaceFile(const std::string& path, std::string_view text, std::optional<m
         throw OpenError(lastError(), path);
     }
 
-    static std::atomic<unsigned> count = 0;
-    const std::string temporary =
-        "." + place.name + "." + std::to_string(getpid()) + "." + std::to_string(count++);
-    unlinkat(place.directory.get(), temporary.c_str(), 0);  // left by a process of the same number
-    const Descriptor file(openat(place.directory.get(), temporary.c_str(),
-                                 O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600));
-    if (!file) throw OpenError(lastError(), path);
+    if (!owner) owner.emplace(keep);
+    if (old && owner->uid == keep) owner->uid = old->st_uid;
+    if (old && owner->gid == keep) owner->gid = old->st_gid;
+    const mode_t rights = mode ? *mode : old ? old->st_mode & 07777 : 0644;
+    if (!writeWhole(place, text, rights, *owner, renameat)) throw DataError(lastError(), path);
+}
 
-    const auto finish = [&] {
-        if (!writeAll(file.get(), text)) return false;
-        // The owner first: a change of owner clears bits of the mode. Only root can give a file
-        // away.
-        constexpr auto same = static_cast<uid_t>(-1);
-        const uid_t uid = owner ? owner->uid : old ? old->st_uid : same;
-        const gid_t gid = owner && owner->gid != same ? owner->gid : old ? old->st_gid : same;
-        if (fchown(file.get(), uid, gid) && geteuid() == 0) return false;
-        return fchmod(file.get(), mode  ? *mode
-                                  : old ? old->st_mode & 07777
-                                        : 0644) == 0 &&
-               fsync(file.get()) == 0 &&
-               renameat(place.directory.get(), temporary.c_str(), place.directory.get(),
-                        place.name.c_str()) == 0;
+bool createFile(const std::string& path, std::string_view text, mode_t mode,
+                std::optional<Owner> owner) {
+    const Place place = find(path, owner);
+    if (!place.directory) throw OpenError(lastError(), path);
+    const auto link = [](int from, const char* name, int to, const char* newName) {
+        return linkat(from, name, to, newName, 0);
     };
-    if (finish()) return;
-    const std::error_code error = lastError();
-    unlinkat(place.directory.get(), temporary.c_str(), 0);
-    throw DataError(error, path);
+    if (writeWhole(place, text, mode, owner.value_or(Owner{keep}), link)) return true;
+    if (errno == EEXIST) return false;
+    throw DataError(lastError(), path);
 }
 
 bool ensureDir(const std::string& path, mode_t mode, std::optional<Owner> owner) {
@@ -183,9 +198,13 @@ bool ensureDir(const std::string& path, mode_t mode, std::optional<Owner> owner)
     return directory && (!owner || fchown(directory.get(), owner->uid, owner->gid) == 0);
 }
 
-bool giveFile(const std::string& path, Owner owner) {
+bool giveFile(const std::string& path, Owner owner, mode_t allowed) {
     const Descriptor file = openAt(find(path, owner), O_RDONLY, 0);
-    return file && fchown(file.get(), owner.uid, owner.gid) == 0;
+    struct stat status;
+    return file && fchown(file.get(), owner.uid, owner.gid) == 0 &&
+           fstat(file.get(), &status) == 0 &&
+           ((status.st_mode & 07777 & ~allowed) == 0 ||
+            fchmod(file.get(), status.st_mode & allowed) == 0);
 }
 
 int openFile(const std::string& path, int flags, mode_t mode, std::optional<Owner> owner) {

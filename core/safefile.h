@@ -38,12 +38,17 @@ std::string readFile(const std::string& path, std::optional<Owner> owner = {});
 void replaceFile(const std::string& path, std::string_view text, std::optional<mode_t> mode = {},
                  std::optional<Owner> owner = {});
 
+/// Writes a new file, which appears whole. False: there is one already, and it stays.
+bool createFile(const std::string& path, std::string_view text, mode_t mode,
+                std::optional<Owner> owner = {});
+
 /// Makes one directory when it is missing, and gives it to its owner either way. False: it is not
 /// there, or not the owner's.
 bool ensureDir(const std::string& path, mode_t mode, std::optional<Owner> owner = {});
 
-/// Gives an existing regular file to its owner.
-bool giveFile(const std::string& path, Owner owner);
+/// Gives an existing regular file to its owner, and takes away the rights that `allowed` does not
+/// have.
+bool giveFile(const std::string& path, Owner owner, mode_t allowed = 07777);
 
 /// Opens a file in a tree that may belong to `owner`; as open(2), -1 and errno on failure.
 int openFile(const std::string& path, int flags, mode_t mode, std::optional<Owner> owner = {});

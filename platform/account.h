@@ -1,9 +1,30 @@
-// What the system knows of its users beyond the user database.
+// What the system knows of its users.
 #pragma once
 
+#include <pwd.h>
+
 #include <string>
+#include <vector>
 
 namespace platform {
+
+/// An entry of the user database. Unlike what getpwnam returns, no other thread can change it.
+class Account {
+public:
+    explicit Account(const std::string& name);
+    explicit Account(uid_t id);
+    Account(const Account&) = delete;
+    Account& operator=(const Account&) = delete;
+
+    explicit operator bool() const { return found_; }
+    const passwd* operator->() const { return found_; }
+    const passwd* get() const { return found_; }  // null: there is no such user
+
+private:
+    std::vector<char> texts_;
+    passwd entry_ = {};
+    passwd* found_ = nullptr;
+};
 
 /// Whether this is the password of the local account.
 bool checkPassword(const std::string& user, const std::string& password);

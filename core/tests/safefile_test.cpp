@@ -10,7 +10,6 @@
 #include <csignal>
 #include <filesystem>
 
-
 namespace fs = std::filesystem;
 using namespace safefile;
 
@@ -56,6 +55,14 @@ TEST_F(SafeFile, ReplacesWholeFilesAndKeepsTheirMode) {
     EXPECT_THROW(readFile(at("missing")), OpenError);
     EXPECT_THROW(replaceFile(at("missing/a"), "x"), OpenError);
     EXPECT_THROW(replaceFile(folder, "x"), OpenError);
+}
+
+TEST_F(SafeFile, ANewFileNeverTakesThePlaceOfAnother) {
+    EXPECT_TRUE(createFile(at("a"), "first", 0600));
+    EXPECT_FALSE(createFile(at("a"), "second", 0644));
+    EXPECT_EQ(readFile(at("a")), "first");
+    EXPECT_EQ(status(at("a")).st_mode & 07777, 0600u);
+    EXPECT_EQ(files(), 1u);
 }
 
 TEST_F(SafeFile, AFailedWriteLeavesTheOldContent) {

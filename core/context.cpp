@@ -1,0 +1,5 @@
+#include "core/context.h"
+
+#include "core/personals.h"
+
+Context::Context() : username(Personals().Username()) {}
