@@ -401,6 +401,10 @@ TEST(Gost89Context, RefusesWhatDoesNotFit) {
     EXPECT_EQ(out, Bytes(16)) << "nothing was written";
     ASSERT_EQ(twcGost89SetMode(&context, TWC_MODE_MAC, 0), TWC_STATUS_OK);
     EXPECT_EQ(encrypt(16, key), TWC_STATUS_BAD_FORMAT);
+    EXPECT_EQ(twcGost89SetMemResetWithConst(&context), TWC_STATUS_OK);
+    EXPECT_EQ(twcInit(), TWC_STATUS_OK);
+    EXPECT_EQ(twcGost89SetMemResetWithConst(&context), TWC_STATUS_BAD_ARGUMENT) << "too late";
+    twcCleanup();
     twcGost89Vio_t two[2]{};
     EXPECT_EQ(twcGost89MAC(&context, two, 2), TWC_STATUS_BAD_ARGUMENT);
 }

@@ -279,6 +279,11 @@ twcStatus_t twcGost89SetMode(twcGost89Ctx_t* context, uint32_t mode, uint32_t fl
     return TWC_STATUS_OK;
 }
 
+twcStatus_t twcGost89SetMemResetWithConst(twcGost89Ctx_t* context) {
+    // Copies of a key are wiped without the generator anyway, so there is nothing to switch.
+    return context && twcStatus() != TWC_STATUS_OK ? TWC_STATUS_OK : TWC_STATUS_BAD_ARGUMENT;
+}
+
 twcStatus_t twcGost89SetState(twcGost89Ctx_t* context, twcGost89Vio_t* streams, uint32_t count) {
     if (!context || !streams || count > context->streams) return TWC_STATUS_BAD_ARGUMENT;
     context->iv_pending = 0;
@@ -336,6 +341,7 @@ TWC_TWIN(twcGost89CtxInit, twcpGost89CtxInit)
 TWC_TWIN(twcGost89CtxAllocInitialized, twcpGost89CtxAllocInitialized)
 TWC_TWIN(twcGost89CtxFree, twcpGost89CtxFree)
 TWC_TWIN(twcGost89SetMode, twcpGost89SetMode)
+TWC_TWIN(twcGost89SetMemResetWithConst, twcpGost89SetMemResetWithConst)
 TWC_TWIN(twcGost89SetState, twcpGost89SetState)
 TWC_TWIN(twcGost89SetStateSimple, twcpGost89SetStateSimple)
 TWC_TWIN(twcGost89Encrypt, twcpGost89Encrypt)
