@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "common/wipe.h"
-#include "gostcrypt/crypto/cipher/gost89_rounds.h"
+#include "gostcrypt/crypto/cipher/gost89.h"
 #include "gostcrypt/lib/util.h"
 
 namespace twc {
@@ -13,32 +13,24 @@ constinit random_t twcpRandomInstance = unseeded_generator;
 
 namespace {
 
-std::uint32_t loadBigEndian(const std::uint8_t* bytes) {
-    std::uint32_t word;
-    std::memcpy(&word, bytes, 4);
-    return __builtin_bswap32(word);
+/// Enciphers the next 64 counters: so many blocks at once take hardly more time than one.
+void refillKeystream(random_state_t& state) {
+    for (std::size_t i = 0; i < sizeof state.keystream; i += 8) {
+        const std::uint64_t counter = __builtin_bswap64(state.counter++);
+        std::memcpy(state.keystream + i, &counter, 8);
+    }
+    kvr::Wiped<Gost89> magma;
+    magma.setMagmaKey(state.key);
+    magma.encrypt(state.keystream, state.keystream, sizeof state.keystream / 8);
+    state.keystream_left = sizeof state.keystream;
 }
 
 /// Adds the next 32 bytes of Magma's counter-mode keystream to the running block.
 void encipherBlock(random_state_t& state) {
-    gost89::RoundKeys keys;
-    std::ranges::copy(state.key, keys.begin());
-    std::array<gost89::Halves, 4> blocks;
-    for (auto& block : blocks) {
-        const std::uint64_t counter = state.counter++;
-        block = {static_cast<std::uint32_t>(counter), static_cast<std::uint32_t>(counter >> 32)};
-    }
-    blocks = gost89::encrypt(*gost89::preparedSbox(TWC_SBOX_TC26_Z), keys, blocks);
-
-    for (std::size_t i = 0; i < blocks.size(); ++i) {
-        const auto keystream = __builtin_bswap64(std::uint64_t{blocks[i].n2} << 32 | blocks[i].n1);
-        std::uint64_t word;
-        std::memcpy(&word, state.block + 8 * i, 8);
-        word ^= keystream;
-        std::memcpy(state.block + 8 * i, &word, 8);
-    }
-    kvr::wipe(&keys, sizeof keys);
-    kvr::wipe(&blocks, sizeof blocks);
+    if (state.keystream_left == 0) refillKeystream(state);
+    const std::uint8_t* next = std::end(state.keystream) - state.keystream_left;
+    for (std::size_t i = 0; i < sizeof state.block; ++i) state.block[i] ^= next[i];
+    state.keystream_left -= sizeof state.block;
 }
 
 bool nextBlock(random_state_t& state) {
@@ -75,8 +67,12 @@ twcStatus_t reseed(random_state_t& state, int* new_seed, random_seed_t* next_see
 }  // namespace
 
 void random_install(random_state_t& state, const random_seed_t& seed) {
-    for (std::size_t i = 0; i < 8; ++i) state.key[i] = loadBigEndian(seed.key + 4 * i);
-    state.counter = std::uint64_t{loadBigEndian(seed.iv)} << 32;
+    std::ranges::copy(seed.key, state.key);
+    // The vector's first half is the upper half of the counter, its second half goes unused.
+    std::uint32_t start;
+    std::memcpy(&start, seed.iv, 4);
+    state.counter = std::uint64_t{__builtin_bswap32(start)} << 32;
+    state.keystream_left = 0;
     state.seeded = 1;
 }
 

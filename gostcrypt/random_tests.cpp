@@ -12,23 +12,23 @@ namespace {
 using Bits = std::array<std::uint64_t, 4>;
 
 /// Moves every bit `distance` places down, for 0 < distance < 64.
-Bits shifted(const Bits& x, int distance) {
+inline Bits shifted(const Bits& x, int distance) {
     const int rest = 64 - distance;
     return {x[0] >> distance | x[1] << rest, x[1] >> distance | x[2] << rest,
             x[2] >> distance | x[3] << rest, x[3] >> distance};
 }
 
-Bits operator&(const Bits& a, const Bits& b) {
+inline Bits operator&(const Bits& a, const Bits& b) {
     return {a[0] & b[0], a[1] & b[1], a[2] & b[2], a[3] & b[3]};
 }
 
 /// Of the places where runs begin, those whose runs go on `distance` places further.
-Bits longer(const Bits& runs, int distance) {
+inline Bits longer(const Bits& runs, int distance) {
     return runs & shifted(runs, distance);
 }
 
 /// Whether the longest run of ones has 5 to 24 bits, and that of zeros as well.
-bool runsAreSound(const Bits& x) {
+inline bool runsAreSound(const Bits& x) {
     const Bits y = shifted(x, 1);
     const std::uint64_t last = ~(x[3] ^ y[3]) << 1 >> 1;  // the last bit has no neighbour
     const Bits runs2{~(x[0] ^ y[0]), ~(x[1] ^ y[1]), ~(x[2] ^ y[2]), last};

@@ -118,6 +118,7 @@ TEST(Random, FiveBadBlocksLeadToAReseeding) {
     random_set_seed_custom_expiration(&generator, UINT64_MAX, 1000);
     // The first such place in this generator's stream.
     generator.state.counter = 0x2021222301dd6c1c;
+    generator.state.keystream_left = 0;
     std::ranges::copy(
         vectors::bytes("479ca0d88c3113a31757532dd1e7e935c9596160991351a36de07cd81894e10b"),
         generator.state.block);

@@ -41,10 +41,12 @@ typedef struct random_state_t {
     int32_t seeded;  // holds a key, which outlives the loss of all entropy
     int32_t broken;  // for good, until random_init
     // the generator
-    uint32_t key[8];
+    uint8_t key[32];
     uint64_t counter;
-    uint8_t block[32];      // the running output block
-    uint64_t output_count;  // bytes since the last seeding
+    uint8_t keystream[512];   // made in advance
+    uint32_t keystream_left;  // bytes at its end that are not used yet
+    uint8_t block[32];        // the running output block
+    uint64_t output_count;    // bytes since the last seeding
     uint64_t byte_limit;
     uint64_t age_limit;       // seconds
     uint64_t seeding_time;    // calendar seconds, 0: there is no next seed
