@@ -280,6 +280,27 @@ TEST(Gost89Context, PiecesAndMasksChangeNothing) {
     }
 }
 
+TEST(Gost89Context, StateBlockAndPositionAreAllThatGoesOn) {
+    Key key(pattern(32));
+    const Bytes iv = pattern(8), data = pattern(40);
+    for (const std::uint32_t mode : {TWC_MODE_CFB, TWC_MODE_CTR, TWC_MODE_MAC})
+        for (std::size_t split = 1; split < data.size(); ++split) {
+            const auto feed = [&](Message& message, std::size_t from, std::size_t to) {
+                const Bytes piece(data.begin() + from, data.begin() + to);
+                return mode == TWC_MODE_MAC ? message.mac(key, piece) : message.encrypt(key, piece);
+            };
+            Message whole(TWC_SBOX_TC26_Z, mode, iv), begun(TWC_SBOX_TC26_Z, mode, iv),
+                other(TWC_SBOX_TC26_Z, mode, {});
+            feed(whole, 0, split);
+            feed(begun, 0, split);
+            std::ranges::copy(begun.context.state[0], other.context.state[0]);
+            std::ranges::copy(begun.context.block[0], other.context.block[0]);
+            other.context.position[0] = begun.context.position[0];
+            ASSERT_EQ(feed(other, split, data.size()), feed(whole, split, data.size()))
+                << mode << " " << split;
+        }
+}
+
 TEST(Gost89Context, ReversedOrderIsMagmaWithItsKeyWordsReversed) {
     for (const auto& vector : load("gost3413")) {
         if (vector["cipher"] != "magma" || vector["mode"] != "ecb") continue;
