@@ -21,7 +21,6 @@ namespace {
 
 // A datagram has to fit into the send buffer, beside those that the peer has not read yet.
 constexpr std::size_t largestDatagram = 32 * 1024;
-constexpr std::uint32_t longestString = 16 * 1024 * 1024;
 
 bool setPath(sockaddr_un& address, const std::string& path) {
     address = {};

@@ -12,6 +12,9 @@
 
 class UnixSocket {
 public:
+    /// What a peer announces is not believed beyond this.
+    static constexpr unsigned int longestString = 16 * 1024 * 1024;
+
     /// Takes over the path from whatever is there. An empty path stands for a fresh one of its own,
     /// /tmp/kvr_XXXXXX. Throws std::runtime_error.
     explicit UnixSocket(const std::string& path);
@@ -43,7 +46,7 @@ public:
     /// A length of 4 bytes, then the text. -1 unless both went through; an empty text answers -1 as
     /// well.
     int sendStringTo(const std::string& text, const std::string& path) const;
-    /// Answers the length, or -1. A text above 16 MiB is refused.
+    /// Answers the length, or -1. Longer texts than longestString are refused.
     int receiveString(std::string& text) const;
     template <typename T>
     bool receiveValue(T& value) const {

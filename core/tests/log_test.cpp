@@ -1,13 +1,26 @@
 #include "core/log/log.h"
 
 #include <gmock/gmock.h>
+#include <spdlog/logger.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
+#include <chrono>
+#include <condition_variable>
+#include <csignal>
+#include <filesystem>
+#include <fstream>
 #include <stdexcept>
 #include <thread>
 #include <vector>
 
+#include "core/log/server.h"
+#include "core/log/sink.h"
+#include "core/log/targets.h"
+
+namespace fs = std::filesystem;
 using namespace kvr;
+using namespace std::chrono_literals;
 using testing::AllOf;
 using testing::ElementsAre;
 using testing::EndsWith;
@@ -136,12 +149,205 @@ TEST_F(Log, ThreadsWriteOneAfterTheOther) {
     EXPECT_THAT(records, SizeIs(2000));
 }
 
+TEST_F(Log, TakesInWhatLibrariesLogThroughSpdlog) {
+    spdlog::logger library("library", std::make_shared<log::Sink>());
+    log::options().threshold = 7;
+    library.set_level(spdlog::level::trace);
+    library.warn("100% {}", 5);
+    for (const auto level : {spdlog::level::trace, spdlog::level::debug, spdlog::level::info,
+                             spdlog::level::err, spdlog::level::critical})
+        library.log(level, "x");
+    EXPECT_THAT(records, ElementsAre(record(164, "100% 5"), record(167, "x"), record(167, "x"),
+                                     record(166, "x"), record(163, "x"), record(162, "x")));
+}
+
 TEST(LogPriorities, HaveNames) {
     for (int priority = 0; priority < 8; ++priority)
         EXPECT_EQ(log::get_priority_code(log::get_priority_name(priority)), priority);
     EXPECT_STREQ(log::get_priority_name(-1), "DEBUG");
     EXPECT_STREQ(log::get_priority_name(9), "ALERT");
     EXPECT_EQ(log::get_priority_code("debug"), -1);
+}
+
+class LogTargets : public testing::Test {
+protected:
+    LogTargets() : folder(fs::path(testing::TempDir()) / ("log-" + std::to_string(getpid()))) {
+        fs::create_directories(folder);
+    }
+    ~LogTargets() override { fs::remove_all(folder); }
+
+    std::string at(const char* name) const { return folder / name; }
+    static std::string content(const std::string& path) {
+        std::ostringstream text;
+        text << std::ifstream(path).rdbuf();
+        return text.str();
+    }
+
+    fs::path folder;
+};
+
+TEST_F(LogTargets, FilesGetOneLineForEachRecord) {
+    log::targets::File file(at("log"));
+    file.write(134, "one", "header | ");
+    file.write(134, "", "");
+    fs::rename(at("log"), at("log.1"));
+    file.write(134, "two", "");
+    EXPECT_EQ(content(at("log.1")), "header | one\n\n");
+    EXPECT_EQ(content(at("log")), "two\n");
+    EXPECT_EQ(fs::status(at("log")).permissions(), fs::perms(0644));
+
+    fs::permissions(at("log"), fs::perms(0600));
+    EXPECT_EQ(log::targets::File(at("log")).id(), "file:" + at("log"));
+    EXPECT_EQ(fs::status(at("log")).permissions(), fs::perms(0644));
+    log::targets::File(at("missing/log")).write(134, "dropped", "");
+    EXPECT_FALSE(fs::exists(at("missing")));
+}
+
+TEST_F(LogTargets, AFullDiskLeavesNoHalfLines) {
+    log::targets::File file(at("log"));
+    file.write(134, "old", "");
+    EXPECT_EXIT(
+        {
+            std::signal(SIGXFSZ, SIG_IGN);
+            rlimit limit;
+            limit.rlim_cur = limit.rlim_max = 100;
+            setrlimit(RLIMIT_FSIZE, &limit);
+            file.write(134, std::string(200, 'x'), "header");
+            file.write(134, "new", "");
+            std::_Exit(0);
+        },
+        testing::ExitedWithCode(0), "");
+    EXPECT_EQ(content(at("log")), "old\nnew\n");
+}
+
+TEST_F(LogTargets, RootDoesNotLogThroughTheLinksOfAUser) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root acts for others";
+    const safefile::Owner user{65534};
+    std::ofstream(at("secret")) << "root's\n";
+    fs::permissions(at("secret"), fs::perms(0600));
+    fs::create_symlink(at("secret"), at("log"));
+    log::targets::File(at("log"), user).write(134, "x", "");
+    EXPECT_EQ(content(at("secret")), "root's\n");
+    EXPECT_EQ(fs::status(at("secret")).permissions(), fs::perms(0600));
+    log::targets::File(at("honest"), user).write(134, "x", "");
+    EXPECT_EQ(content(at("honest")), "x\n");
+}
+
+TEST_F(LogTargets, AServiceThatDoesNotReadHoldsNobodyUp) {
+    const UnixSocket service(at("socket"));
+    log::targets::Daemon daemon(service.path());
+    const auto start = std::chrono::steady_clock::now();
+    for (int i = 0; i < 100; ++i) daemon.write(134, std::string(1000, 'x'), "header");
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 2s);
+
+    log::targets::Daemon orphan(at("nobody"));
+    orphan.write(134, "dropped", "header");
+}
+
+TEST_F(LogTargets, ABrokenOffRecordDoesNotSpoilTheNext) {
+    UnixSocket service(at("socket"));
+    service.setTimeout(10000);
+    log::targets::Daemon daemon(service.path(), 0ms);
+    daemon.write(134, std::string(1000000, 'x'), "header");  // more than the queue holds
+    Container datagram;
+    std::string before, after;
+    while (service.waitForData(0, 0) == 1) service.receiveDatagram(datagram, before);
+    daemon.write(134, "text", "header");
+    EXPECT_EQ(service.receiveDatagram(datagram, after), 4);
+    EXPECT_NE(before, after);
+}
+
+TEST_F(LogTargets, TheSocketOfAProcessGoesWithIt) {
+    UnixSocket service(at("socket"));
+    service.setTimeout(10000);
+    EXPECT_EXIT(
+        {
+            log::add_target(std::make_shared<log::targets::Daemon>(service.path()));
+            log::info("bye");
+            std::exit(0);
+        },
+        testing::ExitedWithCode(0), "");
+    Container datagram;
+    std::string sender;
+    EXPECT_EQ(service.receiveDatagram(datagram, sender), 4);
+    EXPECT_THAT(sender, StartsWith("/tmp/kvr_"));
+    EXPECT_FALSE(fs::exists(sender));
+}
+
+/// Lets a test wait for what the server's thread writes.
+struct Inbox final : log::Target {
+    std::string id() const override { return "inbox"; }
+    void write(int code, const std::string& text, const std::string& header) override {
+        const std::lock_guard lock(mutex);
+        records.push_back({code, text, header});
+        arrived.notify_one();
+        if (text == "throw") throw std::runtime_error("full");
+    }
+    std::vector<Record> wait(std::size_t count) {
+        std::unique_lock lock(mutex);
+        arrived.wait_for(lock, 10s, [&] { return records.size() >= count; });
+        return records;
+    }
+    std::mutex mutex;
+    std::condition_variable arrived;
+    std::vector<Record> records;
+};
+
+class LogServer : public LogTargets {
+protected:
+    void send(const UnixSocket& sender, std::uint32_t number) const {
+        Container data;
+        data.Init(reinterpret_cast<const unsigned char*>(&number), sizeof number);
+        sender.sendTo(data, at("socket"));
+    }
+    const std::shared_ptr<Inbox> inbox = std::make_shared<Inbox>();
+};
+
+TEST_F(LogServer, WritesWhatOtherProcessesLogIntoAFile) {
+    const std::string text(300000, 'x');
+    log::Server server(at("socket"), std::make_shared<log::targets::File>(at("log")));
+    log::targets::Daemon(at("socket")).write(134, text, "header | ");
+    for (int i = 0; i < 1000 && content(at("log")).size() < text.size(); ++i)
+        std::this_thread::sleep_for(10ms);
+    EXPECT_TRUE(content(at("log")) == "header | " + text + "\n");
+}
+
+TEST_F(LogServer, KeepsTheRecordsOfSeveralSendersApart) {
+    log::Server server(at("socket"), inbox);
+    const UnixSocket a(""), b("");
+    const std::string longText(100000, 'b');
+    send(a, 131);
+    send(b, 134);
+    a.sendStringTo("from a", at("socket"));
+    b.sendStringTo(longText, at("socket"));
+    b.sendStringTo("header b", at("socket"));
+    a.sendStringTo("header a", at("socket"));
+    const std::vector<Record> records = inbox->wait(2);
+    ASSERT_THAT(records, ElementsAre(record(134, longText), record(131, "from a")));
+    EXPECT_EQ(records[0].header, "header b");
+    EXPECT_EQ(records[1].header, "header a");
+}
+
+TEST_F(LogServer, SurvivesBadRecordsAndAFailingTarget) {
+    log::Server server(at("socket"), inbox);
+    const UnixSocket bad("");
+    for (const std::uint32_t length : {0u, 0xffffffffu}) {
+        send(bad, 134);
+        send(bad, length);
+    }
+    bad.sendStringTo("a length, then more than a length", at("socket"));
+    std::vector<std::unique_ptr<UnixSocket>> abandoned;
+    for (int i = 0; i < 100; ++i)
+        send(*abandoned.emplace_back(std::make_unique<UnixSocket>("")), 134);
+
+    log::targets::Daemon good(at("socket"));
+    good.write(134, "throw", "header");
+    good.write(134, "good", "header");
+    send(bad, 131);
+    bad.sendStringTo("no header", at("socket"));
+    send(bad, 0);
+    EXPECT_THAT(inbox->wait(3),
+                ElementsAre(record(134, "throw"), record(134, "good"), record(131, "no header")));
 }
 
 }  // namespace
