@@ -1,5 +1,6 @@
 #include "core/log/reader.h"
 
+#include <algorithm>
 #include <cctype>
 #include <istream>
 #include <ostream>

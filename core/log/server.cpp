@@ -81,21 +81,21 @@ class Inbox {
 public:
     /// Adds the sender's next datagram, and gives the record that it completes.
     std::optional<Record> add(const std::string& sender, const Container& datagram) {
-        makeRoom();
+        makeRoomFor(sender);
         Beginning& beginning = beginnings_[sender];
         const Beginning::State state = beginning.add(datagram);
         if (state == Beginning::incomplete) return {};
-        const auto finished = beginnings_.extract(sender);
+        auto finished = beginnings_.extract(sender);
         if (state == Beginning::broken) return {};
         return std::move(finished.mapped().record);
     }
 
 private:
-    void makeRoom() {
+    void makeRoomFor(const std::string& sender) {
         const auto now = steady_clock::now();
         std::erase_if(beginnings_,
                       [&](const auto& entry) { return now - entry.second.latest > 60s; });
-        if (beginnings_.size() < 16) return;
+        if (beginnings_.size() < 16 || beginnings_.contains(sender)) return;
         beginnings_.erase(std::min_element(
             beginnings_.begin(), beginnings_.end(),
             [](const auto& a, const auto& b) { return a.second.latest < b.second.latest; }));
