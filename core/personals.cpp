@@ -132,6 +132,10 @@ Personals::UidLimits Personals::getUidLimits(int mode) {
     return {std::min(system.first, saved.first), std::max(system.second, saved.second)};
 }
 
+bool Personals::checkUserPassword(const std::string& user, const std::string& password) {
+    return platform::checkPassword(user, password);
+}
+
 bool Personals::userIsAdmin(const std::string& user) {
     return platform::isAdministrator(user);
 }

@@ -26,7 +26,7 @@ private:
     passwd* found_ = nullptr;
 };
 
-/// Whether this is the password of the local account.
+/// Whether this is the password of the local account. A wrong one takes a few seconds.
 bool checkPassword(const std::string& user, const std::string& password);
 
 /// Whether the account may administer this machine: root, or a member of admin, sudo or wheel.
