@@ -1,7 +1,7 @@
 // One local user: the login name, the user id and where that user's files are.
 //
-// Constructing one for an existing user makes sure that the ".kvr" tree in the home directory exists,
-// belongs to the user and holds a profile store.
+// Constructing one for an existing user makes sure that the ".kvr" tree in the home directory
+// exists, belongs to the user and holds a profile store.
 #pragma once
 
 #include <sys/types.h>
@@ -15,11 +15,12 @@ struct passwd;
 
 class Personals {
 public:
-    using UidLimits = std::pair<std::uint32_t, std::uint32_t>;  // first and last id of ordinary users
+    using UidLimits =
+        std::pair<std::uint32_t, std::uint32_t>;  // first and last id of ordinary users
 
     Personals();  // the process's real user
-    /// `base` moves the two key stores, for instance to a removable disk. An unknown user gives an empty
-    /// record with the id -1, and nothing is created.
+    /// `base` moves the two key stores, for instance to a removable disk. An unknown user gives an
+    /// empty record with the id -1, and nothing is created.
     Personals(const std::string& user, const std::string& base);
     Personals(const passwd* entry, const std::string& base);
 
@@ -48,7 +49,7 @@ public:
     static bool IsModifyMode() { return true; }
 
 private:
-    std::string username_, keyPath_, keyResPath_, seedPath_, cfgPath_, dp64Path_, logPath_, guiSettingsPath_,
-        protectedResourcesPath_, tlsServerConfigInfoPath_, seedFilePath_;
+    std::string username_, keyPath_, keyResPath_, seedPath_, cfgPath_, dp64Path_, logPath_,
+        guiSettingsPath_, protectedResourcesPath_, tlsServerConfigInfoPath_, seedFilePath_;
     std::int32_t uid_ = -1;
 };
