@@ -166,7 +166,7 @@ void replaceFile(const std::string& path, std::string_view text, std::optional<m
     // Whoever may not write the file may not replace it either.
     if (const Descriptor file = openAt(place, O_WRONLY, 0)) {
         if (fstat(file.get(), &old.emplace())) throw OpenError(lastError(), path);
-    } else if (!place.directory || errno != ENOENT) {
+    } else if (!place.directory || place.name.empty() || errno != ENOENT) {
         throw OpenError(lastError(), path);
     }
 

@@ -1,0 +1,80 @@
+#include "core/settings/isettings.h"
+
+#include <sys/stat.h>
+
+#include <cstdint>
+#include <nlohmann/json.hpp>
+
+#include "core/log/log.h"
+#include "core/safefile.h"
+#include "platform/account.h"
+
+using namespace kvr;
+using nlohmann::json;
+
+namespace {
+
+/// The parser quotes what it read last. That may be a password.
+std::string reason(const std::exception& error) {
+    const std::string text = error.what();
+    return text.substr(0, text.find("; last read: "));
+}
+
+bool belongsTo(const platform::Account& account, const std::string& path) {
+    struct stat status;
+    return account && stat(path.c_str(), &status) == 0 && status.st_uid == account->pw_uid &&
+           status.st_gid == account->pw_gid;
+}
+
+}  // namespace
+
+LoadResult SettingsFile::load() {
+    std::string path;
+    try {
+        path = getPath();
+        const std::string text = safefile::readFile(path, safefile::treeOwner(path));
+        if (fromJson(json::parse(text))) return LoadResult::Loaded;
+        log::debug("Cannot parse settings from file \"%s\"") % path;
+    } catch (const safefile::OpenError& error) {
+        log::debug("Cannot open file \"%s\" for reading") % path;
+        if (error.code() == std::errc::no_such_file_or_directory) return LoadResult::Missing;
+    } catch (const std::exception& error) {
+        log::debug("Failed to load settings from file \"%s\": %s") % path % reason(error);
+    }
+    return LoadResult::Damaged;
+}
+
+bool SettingsFile::saveConfig() const {
+    std::string path;
+    try {
+        path = getPath();
+        const platform::Account account(user_);
+        std::optional<safefile::Owner> owner;
+        if (account) owner = {account->pw_uid, account->pw_gid};
+        safefile::replaceFile(path, toJson().dump(4), 0644, owner);
+        if (!user_.empty() && !belongsTo(account, path))
+            log::debug("Cannot change ownership of file \"%s\"") % path;
+        log::debug("Saved settings to file \"%s\"") % path;
+        return true;
+    } catch (const safefile::OpenError&) {
+        log::debug("Cannot open file \"%s\" for writing") % path;
+    } catch (const std::exception& error) {
+        log::debug("Failed to serialize settings to file \"%s\": %s") % path % error.what();
+    }
+    return false;
+}
+
+template <typename T>
+bool unjson(const json& object, const char* key, T& field) {
+    const auto member = object.find(key);
+    if (member == object.end() || member->is_null()) return false;
+    member->get_to(field);
+    return true;
+}
+
+template bool unjson(const json&, const char*, int&);
+template bool unjson(const json&, const char*, std::uint16_t&);
+template bool unjson(const json&, const char*, std::uint32_t&);
+template bool unjson(const json&, const char*, std::uint64_t&);
+template bool unjson(const json&, const char*, bool&);
+template bool unjson(const json&, const char*, std::string&);
