@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 #include <utf8.h>
 
+#include <cerrno>
 #include <chrono>
 #include <cstdio>
 #include <ctime>
