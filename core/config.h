@@ -10,13 +10,14 @@
 #include <string>
 #include <vector>
 
+#include "common/api.h"
 #include "common/distinguishedname.h"
 #include "core/config/records.h"
 #include "core/kvr_mask_scontainer.h"
 
 class XML;
 
-class SystemConfig {
+class KVR_API SystemConfig {
 public:
     /// Makes the system configuration file from its template when it is missing and this process
     /// may.
@@ -34,7 +35,7 @@ private:
 /// A missing file, or one that cannot be written, is a std::runtime_error of XML. Results are 0 or
 /// error codes of the message catalogue: a text that the format cannot hold is refused with -1100
 /// to -1105 or -22, and a secret that does not encrypt with -1350 or -1351.
-class Config : public SystemConfig {
+class KVR_API Config : public SystemConfig {
 public:
     explicit Config(std::string path) : cfgPath_(std::move(path)) {}
     void cfgInit(std::string path) { cfgPath_ = std::move(path); }

@@ -3,7 +3,9 @@
 
 #include <vector>
 
-class Container {
+#include "common/api.h"
+
+class KVR_API Container {
 public:
     Container() = default;
     Container(const Container&) = default;

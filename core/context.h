@@ -3,7 +3,9 @@
 
 #include <string>
 
-class Context {
+#include "common/api.h"
+
+class KVR_API Context {
 public:
     Context();  // the process's real user, whose file tree is set up on the way
     ~Context() = default;

@@ -7,6 +7,8 @@
 #include <string_view>
 #include <vector>
 
+#include "common/api.h"
+
 struct zip;
 struct zip_source;
 
@@ -15,7 +17,7 @@ namespace kvr::diagnostics {
 /// A zip file in the making. Failures are kept as texts, and what can be added still is.
 ///
 /// Only its owner may read the file. It appears, or replaces an older one, when it is saved.
-class Archive {
+class KVR_API Archive {
 public:
     Archive() = default;
     explicit Archive(const std::string& path) { open(path); }
@@ -62,6 +64,6 @@ private:
 
 /// Adds the logs, settings, certificates and keys of the system and the user, without the passwords
 /// in them. False when the archive has errors, such as a missing file.
-bool gather(Archive& archive, bool crashReports);
+KVR_API bool gather(Archive& archive, bool crashReports);
 
 }  // namespace kvr::diagnostics

@@ -5,8 +5,10 @@
 #include <string>
 #include <vector>
 
+#include "common/api.h"
+
 /// Bytes that are overwritten before their memory is released or used again.
-class KvrSecContainer {
+class KVR_API KvrSecContainer {
 public:
     KvrSecContainer() = default;
     explicit KvrSecContainer(std::size_t size) : bytes_(size) {}
@@ -33,7 +35,7 @@ private:
 
 /// A secret of a fixed size, kept combined with a random mask of its own.
 template <std::size_t Size>
-class KvrMaskedSecContainer {
+class KVR_API KvrMaskedSecContainer {
 public:
     KvrMaskedSecContainer();  // holds a random value
     KvrMaskedSecContainer(const KvrMaskedSecContainer&) = delete;

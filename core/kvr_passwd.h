@@ -1,9 +1,10 @@
 // A password or PIN as profiles, key storages and front ends hold it: masked in memory.
 #pragma once
 
+#include "common/api.h"
 #include "core/kvr_mask_scontainer.h"
 
-class KvrPasswd {
+class KVR_API KvrPasswd {
 public:
     static constexpr std::size_t capacity = 65;
 
@@ -27,5 +28,5 @@ private:
 };
 
 /// XORs with the decoded Base64 mask, again and again from its start. The same call undoes it.
-std::string applyMask(const std::string& text, const std::string& mask);
-KvrSecContainer applyMask(const KvrSecContainer& bytes, const std::string& mask);
+KVR_API std::string applyMask(const std::string& text, const std::string& mask);
+KVR_API KvrSecContainer applyMask(const KvrSecContainer& bytes, const std::string& mask);

@@ -11,9 +11,11 @@
 #include <string>
 #include <utility>
 
+#include "common/api.h"
+
 struct passwd;
 
-class Personals {
+class KVR_API Personals {
 public:
     using UidLimits =
         std::pair<std::uint32_t, std::uint32_t>;  // first and last id of ordinary users

@@ -3,12 +3,13 @@
 
 #include <string>
 
+#include "common/api.h"
 #include "core/utf8.h"
 
 namespace RegExp {
 
 /// A regular expression in Perl's syntax. The empty one matches every text.
-class Matcher {
+class KVR_API Matcher {
 public:
     explicit Matcher(const std::string& expression = {});
 

@@ -12,6 +12,8 @@
 #include <string_view>
 #include <system_error>
 
+#include "common/api.h"
+
 namespace safefile {
 
 struct Owner {
@@ -20,37 +22,38 @@ struct Owner {
 };
 
 /// The file cannot be opened; nothing has changed.
-class OpenError : public std::system_error {
+class KVR_API OpenError : public std::system_error {
     using std::system_error::system_error;
 };
 /// Reading or writing failed; the old content is intact.
-class DataError : public std::system_error {
+class KVR_API DataError : public std::system_error {
     using std::system_error::system_error;
 };
 
 /// Who may have put links on the way to a file: the owner of the last directory that is not root's.
-std::optional<Owner> treeOwner(const std::string& path);
+KVR_API std::optional<Owner> treeOwner(const std::string& path);
 
-std::string readFile(const std::string& path, std::optional<Owner> owner = {});
+KVR_API std::string readFile(const std::string& path, std::optional<Owner> owner = {});
 
 /// Replaces the content in one step. Mode and owner stay as they are unless given; a new file is
 /// 0644.
-void replaceFile(const std::string& path, std::string_view text, std::optional<mode_t> mode = {},
-                 std::optional<Owner> owner = {});
+KVR_API void replaceFile(const std::string& path, std::string_view text,
+                         std::optional<mode_t> mode = {}, std::optional<Owner> owner = {});
 
 /// Writes a new file, which appears whole. False: there is one already, and it stays.
-bool createFile(const std::string& path, std::string_view text, mode_t mode,
-                std::optional<Owner> owner = {});
+KVR_API bool createFile(const std::string& path, std::string_view text, mode_t mode,
+                        std::optional<Owner> owner = {});
 
 /// Makes one directory when it is missing, and gives it to its owner either way. False: it is not
 /// there, or not the owner's.
-bool ensureDir(const std::string& path, mode_t mode, std::optional<Owner> owner = {});
+KVR_API bool ensureDir(const std::string& path, mode_t mode, std::optional<Owner> owner = {});
 
 /// Gives an existing regular file to its owner, and takes away the rights that `allowed` does not
 /// have.
-bool giveFile(const std::string& path, Owner owner, mode_t allowed = 07777);
+KVR_API bool giveFile(const std::string& path, Owner owner, mode_t allowed = 07777);
 
 /// Opens a file in a tree that may belong to `owner`; as open(2), -1 and errno on failure.
-int openFile(const std::string& path, int flags, mode_t mode, std::optional<Owner> owner = {});
+KVR_API int openFile(const std::string& path, int flags, mode_t mode,
+                     std::optional<Owner> owner = {});
 
 }  // namespace safefile

@@ -67,8 +67,7 @@ Proxy Proxy::fromSystem(const std::string& scheme) {
 
     Proxy proxy;
     proxy.address = parts["host"];
-    if (parts["port"].matched)
-        proxy.port = static_cast<std::uint16_t>(std::stoul(parts["port"]));
+    if (parts["port"].matched) proxy.port = static_cast<std::uint16_t>(std::stoul(parts["port"]));
     proxy.auth_domain = parts["domain"];
     proxy.auth_login = parts["user"];
     proxy.auth_password = parts["pass"];

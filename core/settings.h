@@ -4,6 +4,7 @@
 // came later are neither read nor written.
 #pragma once
 
+#include "common/api.h"
 #include "core/settings/generalsettings.h"
 #include "core/settings/guisettings.h"
 #include "core/settings/proxysettings.h"
@@ -12,7 +13,7 @@ namespace settings {
 
 using ::unjson;
 
-struct General : GeneralSettingsData {
+struct KVR_API General : GeneralSettingsData {
     General() { cert_ask_for_adding = false; }
 
     std::string getPath() const;
@@ -22,7 +23,7 @@ struct General : GeneralSettingsData {
     bool fromText(const std::string& text);
 };
 
-struct Proxy : ProxySettingsData {
+struct KVR_API Proxy : ProxySettingsData {
     std::string getPath() const;
     nlohmann::json toJson() const;
     bool fromJson(const nlohmann::json& value);
@@ -33,7 +34,7 @@ struct Proxy : ProxySettingsData {
     static Proxy fromSystem(const std::string& scheme);
 };
 
-struct GUI : GuiSettingsData {
+struct KVR_API GUI : GuiSettingsData {
     explicit GUI(const std::string& home) : home(home) { auto_start = true; }
 
     std::string getPath() const;
@@ -48,10 +49,10 @@ struct GUI : GuiSettingsData {
 
 /// Reads a record from its file.
 template <typename Record>
-bool load(Record& record);
+KVR_API bool load(Record& record);
 
 /// Replaces the record's file, which keeps its owner and mode.
 template <typename Record>
-bool save(const Record& record);
+KVR_API bool save(const Record& record);
 
 }  // namespace settings

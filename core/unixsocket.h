@@ -8,9 +8,10 @@
 #include <span>
 #include <string>
 
+#include "common/api.h"
 #include "core/container.h"
 
-class UnixSocket {
+class KVR_API UnixSocket {
 public:
     /// What a peer announces is not believed beyond this.
     static constexpr unsigned int longestString = 16 * 1024 * 1024;

@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "common/api.h"
+
 namespace kvr {
 
 struct WideText {
@@ -14,19 +16,19 @@ struct WideText {
 
 /// Takes sequences of one to six bytes, as stored texts may hold them. Overlong forms, surrogates
 /// and values above U+10FFFF pass.
-WideText decodeUtf8(std::string_view text);
+KVR_API WideText decodeUtf8(std::string_view text);
 
-std::string encodeUtf8(std::wstring_view text);
+KVR_API std::string encodeUtf8(std::wstring_view text);
 
 }  // namespace kvr
 
 /// The characters before the first malformed or cut-off sequence.
-std::wstring toWideChar(const char* text);
+KVR_API std::wstring toWideChar(const char* text);
 
-std::string fromWideChar(const wchar_t* text);
+KVR_API std::string fromWideChar(const wchar_t* text);
 
 /// Counts characters by their first bytes, in malformed text too.
-std::size_t utf8_strlen(const char* text);
+KVR_API std::size_t utf8_strlen(const char* text);
 
 /// Where the character with this number, counted from 0, begins; the end if there is none.
-int utf8_string_offset(const std::string& text, int index);
+KVR_API int utf8_string_offset(const std::string& text, int index);

@@ -15,6 +15,7 @@
 #include <optional>
 #include <string>
 
+#include "common/api.h"
 #include "core/cli/context.h"
 #include "core/cli/error.h"
 #include "core/cli/validator.h"
@@ -22,7 +23,7 @@
 
 namespace cli {
 
-class Argument {
+class KVR_API Argument {
 public:
     using Callback = std::function<int(const Argument&, const Context&)>;
     using Prompt = std::function<std::string(const Argument&)>;
@@ -124,6 +125,6 @@ private:
 using ChildrenProvider = std::function<std::list<Argument>(const Argument&)>;
 
 /// Asks on standard output and reads a line. Empty at the end of input.
-std::string input(const Argument& argument);
+KVR_API std::string input(const Argument& argument);
 
 }  // namespace cli

@@ -7,11 +7,12 @@
 #include <list>
 #include <string>
 
+#include "common/api.h"
 #include "core/cli/value.h"
 
 namespace cli {
 
-class Error : public std::exception {
+class KVR_API Error : public std::exception {
 public:
     enum Code : std::int32_t {
         no_error,
@@ -69,7 +70,7 @@ private:
     std::string help_;
 };
 
-class ErrorWrongType : public Error {
+class KVR_API ErrorWrongType : public Error {
 public:
     ErrorWrongType(Value::Type actual, const std::list<Value::Type>& expected);
 };

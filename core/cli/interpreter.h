@@ -10,12 +10,13 @@
 #include <list>
 #include <string>
 
+#include "common/api.h"
 #include "core/cli/argument.h"
 
 namespace cli {
 
 /// Serves one command line. User errors are thrown as cli::Error; need_help carries the help text.
-class Interpreter {
+class KVR_API Interpreter {
 public:
     struct Options {
         bool call_everything = false;  ///< every command on the line, not only the first

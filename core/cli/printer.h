@@ -4,11 +4,12 @@
 
 #include <iosfwd>
 
+#include "common/api.h"
 #include "core/cli/argument.h"
 
 namespace cli {
 
-class Printer {
+class KVR_API Printer {
 public:
     struct Options {
         bool recursive;    ///< whole subtrees, or an argument with its direct children only

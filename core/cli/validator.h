@@ -12,6 +12,7 @@
 #include <string>
 #include <utility>
 
+#include "common/api.h"
 #include "core/cli/value.h"
 
 namespace cli {
@@ -36,7 +37,7 @@ enum class Rule : std::int32_t {
     upper_case,
 };
 
-class Validator {
+class KVR_API Validator {
 public:
     /// Writes the short form for help, such as " <number {1..65535} (default: 443)>".
     virtual void print(std::ostream& out, const Value& defaultValue) const;

@@ -10,13 +10,15 @@
 #include <utility>
 #include <variant>
 
+#include "common/api.h"
+
 namespace cli {
 
 /// Nothing, a boolean, a number, a UTF-8 text or a list of values. Where the content does not
 /// convert, an operation throws cli::Error and leaves the value as it was.
 ///
 /// Braces always make an array: Value{x} holds the one element x, Value(x) is x.
-class Value {
+class KVR_API Value {
 public:
     enum Type : std::uint8_t { none, boolean, integer, real, string, array };
     using Array = std::list<Value>;
@@ -116,7 +118,7 @@ private:
     std::variant<std::monostate, bool, long long, double, std::string, Array> data_;
 };
 
-std::ostream& operator<<(std::ostream& out, const Value::Type& type);
-std::ostream& operator<<(std::ostream& out, const Value& value);
+KVR_API std::ostream& operator<<(std::ostream& out, const Value::Type& type);
+KVR_API std::ostream& operator<<(std::ostream& out, const Value& value);
 
 }  // namespace cli

@@ -7,11 +7,12 @@
 #include <string>
 #include <string_view>
 
+#include "common/api.h"
 #include "core/kvr_passwd.h"
 
 /// A gateway's address as text in a field of fixed size. It is cut to fit, and has no terminating
 /// zero when it fills the field.
-struct ServerAddress {
+struct KVR_API ServerAddress {
     char bytes[128] = {};
 
     ServerAddress& operator=(std::string_view text);
@@ -49,7 +50,7 @@ struct _proxy_params {
 };
 
 /// One way to reach a gateway.
-struct ConnectionConfigStruct {
+struct KVR_API ConnectionConfigStruct {
     _session_params params;
     _proxy_params proxy;
     std::string address;

@@ -13,6 +13,8 @@
 #include <mutex>
 #include <string>
 
+#include "common/api.h"
+
 namespace kvr::log {
 
 /// Where records go. Held and released through std::shared_ptr, which knows the concrete type.
@@ -34,7 +36,7 @@ using WriteFunction = std::function<void(int priority, int facility, std::string
 
 /// One record. Filled with %, written when destroyed. Only its construction throws, at a malformed
 /// format.
-class Message {
+class KVR_API Message {
 public:
     Message(int priority, int facility, const std::string& format, const WriteFunction& writer);
     Message(const Message&) = delete;
@@ -75,7 +77,7 @@ private:
 };
 
 /// The writer of the process. Set its fields before other threads log.
-class Writer {
+class KVR_API Writer {
 public:
     static Writer& app();
 
@@ -98,21 +100,21 @@ private:
     std::list<std::shared_ptr<Target>> targets_;
 };
 
-Message emergency(const std::string& format);
-Message alert(const std::string& format);
-Message critical(const std::string& format);
-Message error(const std::string& format);
-Message warning(const std::string& format);
-Message notice(const std::string& format);
-Message info(const std::string& format);
-Message debug(const std::string& format);
+KVR_API Message emergency(const std::string& format);
+KVR_API Message alert(const std::string& format);
+KVR_API Message critical(const std::string& format);
+KVR_API Message error(const std::string& format);
+KVR_API Message warning(const std::string& format);
+KVR_API Message notice(const std::string& format);
+KVR_API Message info(const std::string& format);
+KVR_API Message debug(const std::string& format);
 
-Writer& options();
-void add_target(std::shared_ptr<Target> target);
-void drop_targets();
+KVR_API Writer& options();
+KVR_API void add_target(std::shared_ptr<Target> target);
+KVR_API void drop_targets();
 /// "EMERGENCY" to "DEBUG", by the low three bits.
-const char* get_priority_name(int priority);
+KVR_API const char* get_priority_name(int priority);
 /// 0 to 7, or -1 for any other text.
-int get_priority_code(const char* name);
+KVR_API int get_priority_code(const char* name);
 
 }  // namespace kvr::log

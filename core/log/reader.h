@@ -7,6 +7,8 @@
 #include <set>
 #include <string>
 
+#include "common/api.h"
+
 namespace kvr::log {
 
 /// Reads the lines that targets::File writes:
@@ -14,7 +16,7 @@ namespace kvr::log {
 ///     2024-07-01 12:30:00.52     | 812    | INFO      | <alice> text
 ///
 /// A text that begins with a name in angle brackets speaks for that user, any other for "system".
-class Reader {
+class KVR_API Reader {
 public:
     struct Record {
         int priority;  // 0 to 7, or -1
@@ -58,7 +60,7 @@ private:
 /// rest.
 ///
 ///     01.07.2024 12:30:00 kvrd:   812 [ 12:30:00.000052 ] ! <alice> text
-class LegacyReader : public Reader {
+class KVR_API LegacyReader : public Reader {
 public:
     using Reader::Reader;
     bool parse(const std::string& line, Record& record) const override;

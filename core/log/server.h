@@ -7,12 +7,13 @@
 #include <string>
 #include <thread>
 
+#include "common/api.h"
 #include "core/log/log.h"
 #include "core/unixsocket.h"
 
 namespace kvr::log {
 
-class Server {
+class KVR_API Server {
 public:
     /// The Daemon targets send to /tmp/kvrlogm.soc. Throws std::runtime_error when the path cannot
     /// be bound. The target is called on a thread of the server.

@@ -6,11 +6,13 @@
 #include <memory>
 #include <string>
 
+#include "common/api.h"
+
 namespace kvr::log {
 
 /// Passes on the bare text, under the facility LOCAL4. The writer lays out its records itself, so
 /// patterns have no effect.
-class Sink final : public spdlog::sinks::sink {
+class KVR_API Sink final : public spdlog::sinks::sink {
 public:
     void log(const spdlog::details::log_msg& message) override;
     void flush() override {}

@@ -8,13 +8,14 @@
 #include <optional>
 #include <string>
 
+#include "common/api.h"
 #include "core/log/log.h"
 #include "core/safefile.h"
 #include "core/unixsocket.h"
 
 namespace kvr::log::targets {
 
-class System final : public Target {
+class KVR_API System final : public Target {
 public:
     std::string id() const override { return "syslog"; }
     void write(int priorityAndFacility, const std::string& text,
@@ -31,7 +32,7 @@ public:
 ///
 /// When the service is there but does not read, the program waits for a moment once, and then does
 /// without it for the time of `pause`.
-class Daemon final : public Target {
+class KVR_API Daemon final : public Target {
 public:
     explicit Daemon(std::string service = "/tmp/kvrlogm.soc",
                     std::chrono::milliseconds pause = std::chrono::seconds(5));
@@ -51,7 +52,7 @@ private:
 
 /// Appends "header text" lines. Several processes may write to one file, which may also be moved
 /// away at any time.
-class File final : public Target {
+class KVR_API File final : public Target {
 public:
     /// `owner`: the user whose tree holds the file, when that is not the one who logs.
     explicit File(const std::string& path, std::optional<safefile::Owner> owner = {});

@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "common/api.h"
 #include "core/messages/text.h"
 
 namespace kvr::messages {
@@ -25,15 +26,15 @@ inline constexpr auto server_certificate = Text("Server certificate");
 inline constexpr auto cert_owner = Text("Subject");
 inline constexpr auto cert_issuer = Text("Issuer");
 
-std::string cert_common_name(const std::string& value);
-std::string cert_issuer_common_name(const std::string& value);
-std::string cert_organization(const std::string& value);
-std::string cert_issuer_organization(const std::string& value);
+KVR_API std::string cert_common_name(const std::string& value);
+KVR_API std::string cert_issuer_common_name(const std::string& value);
+KVR_API std::string cert_organization(const std::string& value);
+KVR_API std::string cert_issuer_organization(const std::string& value);
 
-std::string cert_valid_time(const std::string& from, const std::string& to);
-std::string cert_valid_time(long from, long to);
-std::string cert_valid_from(long time);
-std::string cert_valid_to(long time);
+KVR_API std::string cert_valid_time(const std::string& from, const std::string& to);
+KVR_API std::string cert_valid_time(long from, long to);
+KVR_API std::string cert_valid_from(long time);
+KVR_API std::string cert_valid_to(long time);
 
 // The store
 inline constexpr auto select_cert = Text("Select a certificate");

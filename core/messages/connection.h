@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "common/api.h"
 #include "core/messages/text.h"
 
 namespace kvr::messages {
@@ -26,25 +27,25 @@ inline constexpr auto no_connection =
 inline constexpr auto shall_disconnect = Text("Connection will be broken");
 inline constexpr auto disconnected = Text("Disconnection completed");
 
-std::string connecting(const std::string& server, unsigned short port);
-std::string connecting(unsigned int address, unsigned short port);
-std::string connect_command(const std::string& profile, const std::string& server,
-                            unsigned short port);
-std::string connected(const std::string& server);
-std::string connection_lost(const std::string& reason);
-std::string reconnecting(unsigned int attempt, const std::string& server,
-                         const std::string& reason);
-std::string disconnecting_user(const std::string& server);
-std::string disconnecting_user(unsigned int address);
+KVR_API std::string connecting(const std::string& server, unsigned short port);
+KVR_API std::string connecting(unsigned int address, unsigned short port);
+KVR_API std::string connect_command(const std::string& profile, const std::string& server,
+                                    unsigned short port);
+KVR_API std::string connected(const std::string& server);
+KVR_API std::string connection_lost(const std::string& reason);
+KVR_API std::string reconnecting(unsigned int attempt, const std::string& server,
+                                 const std::string& reason);
+KVR_API std::string disconnecting_user(const std::string& server);
+KVR_API std::string disconnecting_user(unsigned int address);
 
 // A tunnel belongs to one user of the computer
 inline constexpr auto multi_login = Text("The operation system is used by multiple users");
 inline constexpr auto user_changed = Text("Current user of the operation system has been changed");
 
-std::string multi_login_disconnect();
-std::string multi_login_cannot_connect();
-std::string user_changed_disconnect();
-std::string user_changed_cannot_connect();
+KVR_API std::string multi_login_disconnect();
+KVR_API std::string multi_login_cannot_connect();
+KVR_API std::string user_changed_disconnect();
+KVR_API std::string user_changed_cannot_connect();
 
 // Parameters
 inline constexpr auto connections = Text("Connections");
@@ -70,14 +71,14 @@ inline constexpr auto proxy_auth = Text("Authentication type");
 inline constexpr auto proxy_login = Text("Login");
 
 /// Generation of an access server: 3 or 4.
-std::string ras_version(int version);
+KVR_API std::string ras_version(int version);
 
 // Statistics
 inline constexpr auto connection = Text("Connection to the access server");
 inline constexpr auto connections_stats = Text("Established connections");
 
-std::string connected_by(const std::string& user);
-std::string transmitted(unsigned long long bytes, unsigned long long packets);
-std::string received(unsigned long long bytes, unsigned long long packets);
+KVR_API std::string connected_by(const std::string& user);
+KVR_API std::string transmitted(unsigned long long bytes, unsigned long long packets);
+KVR_API std::string received(unsigned long long bytes, unsigned long long packets);
 
 }  // namespace kvr::messages

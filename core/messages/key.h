@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "common/api.h"
 #include "core/messages/text.h"
 
 namespace kvr::messages {
@@ -44,13 +45,13 @@ inline constexpr auto key_container_deleted_from_ibutton =
 inline constexpr auto key_container_deleted_from_rutoken =
     Text("Key container was deleted from the Rutoken");
 
-std::string key_container_saved_to_file(const std::string& path);
-std::string key_container_saved_to_p11token(const std::string& token);
-std::string key_container_updated_in_file(const std::string& path);
-std::string key_container_updated_on_p11token(const std::string& token);
-std::string key_container_deleted_from_file(const std::string& path);
-std::string key_container_deleted_from_p11token(const std::string& token);
-std::string private_key_expired(const std::string& certificate);
+KVR_API std::string key_container_saved_to_file(const std::string& path);
+KVR_API std::string key_container_saved_to_p11token(const std::string& token);
+KVR_API std::string key_container_updated_in_file(const std::string& path);
+KVR_API std::string key_container_updated_on_p11token(const std::string& token);
+KVR_API std::string key_container_deleted_from_file(const std::string& path);
+KVR_API std::string key_container_deleted_from_p11token(const std::string& token);
+KVR_API std::string private_key_expired(const std::string& certificate);
 
 // Randomness and self-test
 inline constexpr auto enter_entropy =

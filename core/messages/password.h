@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "common/api.h"
 #include "core/messages/text.h"
 
 namespace kvr::messages {
@@ -20,7 +21,7 @@ inline constexpr auto enter_one_time_password =
 inline constexpr auto enter_pin = Text("Enter a PIN");
 
 /// `attempts` is how many are left, 0 when there is no limit.
-std::string enter_password(unsigned int attempts);
+KVR_API std::string enter_password(unsigned int attempts);
 
 // Refusals
 inline constexpr auto key_password_tooltip = Text(
@@ -34,9 +35,9 @@ inline constexpr auto error_password_not_equal = Text("Passwords are not match")
 inline constexpr auto error_new_password_equal_to_current =
     Text("New password should not be matched with the current one");
 
-std::string error_password_too_long(int limit);
-std::string error_password_too_short(int limit);
-std::string error_pin_too_long(int limit);
+KVR_API std::string error_password_too_long(int limit);
+KVR_API std::string error_password_too_short(int limit);
+KVR_API std::string error_pin_too_long(int limit);
 
 // The default password
 inline constexpr auto error_invalid_default_password =
@@ -56,9 +57,9 @@ inline constexpr auto key_password_update_failed = Text("Failed to update key co
 inline constexpr auto key_password_update_unsupported =
     Text("This profile does not support the key container password update");
 
-std::string key_password_critical(int days);
-std::string key_password_warning(int days);
-std::string key_password_remaining_days(int days);
-std::string update_key_password_now_question(const std::string& profile);
+KVR_API std::string key_password_critical(int days);
+KVR_API std::string key_password_warning(int days);
+KVR_API std::string key_password_remaining_days(int days);
+KVR_API std::string update_key_password_now_question(const std::string& profile);
 
 }  // namespace kvr::messages

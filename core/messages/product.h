@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "common/api.h"
 #include "core/messages/text.h"
 
 namespace kvr::messages {
@@ -10,11 +11,11 @@ namespace kvr::messages {
 inline constexpr auto product_name = Text("Kavrel Velt Client");
 inline constexpr auto copyrights = Text("Copyright (c) Kavrel. All rights reserved.");
 
-const char* website();
-const char* support_email();
+KVR_API const char* website();
+KVR_API const char* support_email();
 
-std::string version();  ///< as 4.0.0-5969 (KC1)
-std::string titled_version();
-std::string about();
+KVR_API std::string version();  ///< as 4.0.0-5969 (KC1)
+KVR_API std::string titled_version();
+KVR_API std::string about();
 
 }  // namespace kvr::messages

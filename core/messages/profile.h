@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "common/api.h"
 #include "core/messages/text.h"
 
 namespace kvr::messages {
@@ -24,11 +25,11 @@ inline constexpr auto error_invalid_account = Text("Failed to find a profile");
 inline constexpr auto error_invalid_default_account = Text("Failed to find the default profile");
 inline constexpr auto error_invalid_username = Text("Username is invalid");
 
-std::string enter_profile_name(const std::string& default_name);
-std::string user_login(const std::string& login);
-std::string change_default_profile_prompt(const std::string& current,
-                                          const std::string& replacement);
-std::string new_default_profile(const std::string& profile);
+KVR_API std::string enter_profile_name(const std::string& default_name);
+KVR_API std::string user_login(const std::string& login);
+KVR_API std::string change_default_profile_prompt(const std::string& current,
+                                                  const std::string& replacement);
+KVR_API std::string new_default_profile(const std::string& profile);
 
 // Settings
 inline constexpr auto general_settings_modified = Text("General settings have been changed");

@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "common/api.h"
 #include "core/messages/text.h"
 
 namespace kvr::messages {
@@ -37,7 +38,7 @@ inline constexpr auto request_ogrn = Text("OGRN");
 inline constexpr auto request_inn = Text("INN");
 inline constexpr auto request_ogrnip = Text("OGRNIP");
 
-std::string request_common_name(const std::string& default_name);
+KVR_API std::string request_common_name(const std::string& default_name);
 
 inline constexpr auto request_mandatory_field = Text("This field is required!");
 inline constexpr auto bad_country = Text("Invalid country code");
@@ -46,8 +47,8 @@ inline constexpr auto inn_for_juridical_hint = Text(
     "Two starting digits of INN value for qualified certificate of JP subject type must be equal "
     "to 0");
 
-const char* field_invalid();
-std::string field_invalid(const std::string& field);
+KVR_API const char* field_invalid();
+KVR_API std::string field_invalid(const std::string& field);
 
 // Extensions
 inline constexpr auto is_cert_request_extended =
@@ -68,7 +69,7 @@ inline constexpr auto add_custom_extended_key_purpose =
 inline constexpr auto enter_ekp_oid = Text("Enter the custom extended key purpose OID");
 
 /// The classes KC1 to KC3 of signature tools, one of them marked as the default.
-std::string select_ds_agent_class(int default_class);
+KVR_API std::string select_ds_agent_class(int default_class);
 
 // Files
 inline constexpr auto request_file_format =
@@ -83,6 +84,6 @@ inline constexpr auto request_print_form_success =
     Text("Printable form for the certificate request has been successfully created");
 
 /// The answers that a yes/no question takes, the default one marked.
-std::string yes_no_choice(bool yes_is_default);
+KVR_API std::string yes_no_choice(bool yes_is_default);
 
 }  // namespace kvr::messages

@@ -5,22 +5,23 @@
 
 #include <string>
 
+#include "common/api.h"
 #include "core/messages/text.h"
 
 namespace kvr::messages {
 
 /// Empty for 0; a code without a text of its own gives its number.
-std::string error_string(int code);
-std::string titled_error_string(int code);
-std::string error(const std::string& text);
+KVR_API std::string error_string(int code);
+KVR_API std::string titled_error_string(int code);
+KVR_API std::string error(const std::string& text);
 
 // States of what a code was returned for
-std::string profile_status(int code);
-std::string profile_titled_status(int code);
-std::string cert_status(int code);
-std::string cert_titled_status(int code);
-std::string crl_status(int code);
-std::string clr_titled_status(int code);
+KVR_API std::string profile_status(int code);
+KVR_API std::string profile_titled_status(int code);
+KVR_API std::string cert_status(int code);
+KVR_API std::string cert_titled_status(int code);
+KVR_API std::string crl_status(int code);
+KVR_API std::string clr_titled_status(int code);
 
 // Refusals
 inline constexpr auto invalid_parameters = Text("Invalid parameters");
@@ -31,10 +32,10 @@ inline constexpr auto server_busy =
 inline constexpr auto log_read_error = Text("Failed to read log");
 inline constexpr auto terminated_by_user = Text("Operation terminated by user");
 
-std::string error_name_too_long(int limit);
-const char* error_value_too_long();
-std::string error_value_too_long(int limit);
-std::string error_value_size_not_equal(int required);
-std::string error_address_too_long(int limit);
+KVR_API std::string error_name_too_long(int limit);
+KVR_API const char* error_value_too_long();
+KVR_API std::string error_value_too_long(int limit);
+KVR_API std::string error_value_size_not_equal(int required);
+KVR_API std::string error_address_too_long(int limit);
 
 }  // namespace kvr::messages

@@ -9,11 +9,13 @@
 #include <string_view>
 #include <variant>
 
+#include "common/api.h"
+
 namespace kvr::messages {
 
 /// One message. Calling it gives the translation, or the message itself when there is none.
 /// The string belongs to gettext and stays valid.
-class Text {
+class KVR_API Text {
 public:
     consteval Text(const char* message) : message_(message) {}
 
@@ -28,9 +30,9 @@ using Argument =
 
 /// The translation with its directives filled. It may take the arguments in another order, as in
 /// "%2$s %1$s".
-std::string fill(Text message, std::initializer_list<Argument> arguments);
+KVR_API std::string fill(Text message, std::initializer_list<Argument> arguments);
 
 /// Two messages as two sentences, each translated by itself.
-std::string joined(Text first, Text second);
+KVR_API std::string joined(Text first, Text second);
 
 }  // namespace kvr::messages

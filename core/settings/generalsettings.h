@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <span>
 
+#include "common/api.h"
 #include "core/settings/isettings.h"
 
 struct GeneralSettingsData {
@@ -18,7 +19,7 @@ struct GeneralSettingsData {
     static std::span<const settings::Field<GeneralSettingsData>> fields();
 };
 
-class GeneralSettings : public ISettings<GeneralSettingsData> {
+class KVR_API GeneralSettings : public ISettings<GeneralSettingsData> {
 public:
     std::string getPath() const override;
     nlohmann::json toJson() const override;

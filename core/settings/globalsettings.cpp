@@ -25,7 +25,9 @@ const std::string GlobalSettings::CIPHER_SUITE_USE_ALL_GOST = CIPHER_SUITE_GOST1
 std::span<const settings::Field<Data>> Data::fields() {
     // Unlike the others, this field does not stay as it was when the file has no value for it.
     static constexpr settings::Coded<Data> protocolVersion = {
-        [](const Data& data) { return GlobalSettings::tlsProtocolCodeToStr(data.protocol_version); },
+        [](const Data& data) {
+            return GlobalSettings::tlsProtocolCodeToStr(data.protocol_version);
+        },
         [](Data& data, const std::string* name) {
             data.protocol_version = GlobalSettings::strToTlsProtocolCode(name ? *name : "");
         }};

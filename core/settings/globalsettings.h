@@ -5,6 +5,7 @@
 #include <map>
 #include <span>
 
+#include "common/api.h"
 #include "core/settings/isettings.h"
 
 /// The TLS versions allowed, as bits.
@@ -21,9 +22,9 @@ struct GlobalSettingsData {
     std::uint16_t port = 15197;  // local port of the proxying
     bool self_test = true;       // of the driver for transparent proxying
     bool validate_certificate = true;
-    bool tunneled_applications = false;  // started from links
-    bool notify_launch = true;           // of such applications
-    bool auto_update = true;             // of the list of resources
+    bool tunneled_applications = false;      // started from links
+    bool notify_launch = true;               // of such applications
+    bool auto_update = true;                 // of the list of resources
     std::uint16_t check_update_period = 1;   // hours
     std::uint16_t timeout_connection = 120;  // seconds
     std::uint32_t max_attempt_count = 3;
@@ -36,7 +37,7 @@ struct GlobalSettingsData {
     static std::span<const settings::Field<GlobalSettingsData>> fields();
 };
 
-class GlobalSettings : public ISettings<GlobalSettingsData> {
+class KVR_API GlobalSettings : public ISettings<GlobalSettingsData> {
 public:
     static const std::map<TlsProtocolCode, std::string> tlsProtocolCodeStr;
 

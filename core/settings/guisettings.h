@@ -3,6 +3,7 @@
 
 #include <span>
 
+#include "common/api.h"
 #include "core/settings/isettings.h"
 
 struct GuiSettingsData {
@@ -18,7 +19,7 @@ struct GuiSettingsData {
     static std::span<const settings::Field<GuiSettingsData>> fields();
 };
 
-class GuiSettings : public ISettings<GuiSettingsData> {
+class KVR_API GuiSettings : public ISettings<GuiSettingsData> {
 public:
     explicit GuiSettings(const std::string& user) : ISettings(user) {}
     std::string getPath() const override;

@@ -8,6 +8,8 @@
 #include <string>
 #include <utility>
 
+#include "common/api.h"
+
 enum class LoadResult {
     Loaded,
     Missing,
@@ -15,7 +17,7 @@ enum class LoadResult {
 };
 
 /// What all settings files have in common. Failures are logged for debugging.
-class SettingsFile {
+class KVR_API SettingsFile {
 public:
     virtual ~SettingsFile() = default;
     virtual std::string getPath() const = 0;
@@ -49,9 +51,10 @@ protected:
 
 /// Reads one member of an object. False, and the field unchanged, when it is absent or null. Throws
 /// when it is of the wrong type.
-/// 64 bits are std::uint64_t: with another type of that size, the library takes `true` for a number.
+/// 64 bits are std::uint64_t: with another type of that size, the library takes `true` for a
+/// number.
 template <typename T>
-bool unjson(const nlohmann::json& object, const char* key, T& field);
+KVR_API bool unjson(const nlohmann::json& object, const char* key, T& field);
 
 namespace settings {
 template <typename Record>

@@ -31,8 +31,8 @@ std::span<const settings::Field<Data>> Data::fields() {
 }
 
 std::string Data::getFullLogin() const {
-    const bool withDomain = !auth_login.empty() && !auth_domain.empty() &&
-                            strcasecmp(auth_type.c_str(), "basic") != 0;
+    const bool withDomain =
+        !auth_login.empty() && !auth_domain.empty() && strcasecmp(auth_type.c_str(), "basic") != 0;
     return withDomain ? auth_domain + "\\" + auth_login : auth_login;
 }
 

@@ -4,9 +4,10 @@
 #include <cstdint>
 #include <span>
 
+#include "common/api.h"
 #include "core/settings/isettings.h"
 
-struct ProxySettingsData {
+struct KVR_API ProxySettingsData {
     bool enabled = false;
     bool get_proxy_from_system = true;  // in place of enabled, address and port
     std::string address;
@@ -35,7 +36,7 @@ struct ProxySettingsData {
     static std::span<const settings::Field<ProxySettingsData>> fields();
 };
 
-class ProxySettings : public ISettings<ProxySettingsData> {
+class KVR_API ProxySettings : public ISettings<ProxySettingsData> {
 public:
     std::string getPath() const override;
     nlohmann::json toJson() const override;

@@ -5,9 +5,10 @@
 #include <list>
 #include <span>
 
+#include "common/api.h"
 #include "core/settings/isettings.h"
 
-struct TlsServer {
+struct KVR_API TlsServer {
     std::uint64_t tlsServerId = 0;  // by which users' settings refer to the gateway
     std::string name;
     std::string host;
@@ -21,7 +22,7 @@ struct PublicSettingsData {
     std::list<TlsServer> servers;
 };
 
-class PublicSettings : public ISettings<PublicSettingsData> {
+class KVR_API PublicSettings : public ISettings<PublicSettingsData> {
 public:
     std::string getPath() const override;
     nlohmann::json toJson() const override;

@@ -5,9 +5,10 @@
 #include <list>
 #include <span>
 
+#include "common/api.h"
 #include "core/settings/isettings.h"
 
-struct TlsServerConfigInfoItem {
+struct KVR_API TlsServerConfigInfoItem {
     std::uint64_t tlsServerId = 0;
     std::string updateCertName;  // certificate that signs the gateway's updates
     std::string configHash;
@@ -18,7 +19,7 @@ struct TlsServerConfigInfoItem {
     static std::span<const settings::Field<TlsServerConfigInfoItem>> fields();
 };
 
-class TlsServerConfigInfo : public ISettings<std::list<TlsServerConfigInfoItem>> {
+class KVR_API TlsServerConfigInfo : public ISettings<std::list<TlsServerConfigInfoItem>> {
 public:
     explicit TlsServerConfigInfo(const std::string& user) : ISettings(user) {}
     std::string getPath() const override;

@@ -5,9 +5,10 @@
 #include <list>
 #include <span>
 
+#include "common/api.h"
 #include "core/settings/isettings.h"
 
-struct Resource {
+struct KVR_API Resource {
     std::uint64_t id = UINT64_MAX;
     std::int32_t type = 1;  // 1: through the gateway's proxy, 2: a tunnel
     std::string name;
@@ -30,7 +31,7 @@ struct UserSettingsData {
     std::list<Resource> tunnels;
 };
 
-class UserSettings : public ISettings<UserSettingsData> {
+class KVR_API UserSettings : public ISettings<UserSettingsData> {
 public:
     explicit UserSettings(const std::string& user) : ISettings(user) {}
     std::string getPath() const override;

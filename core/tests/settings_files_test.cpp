@@ -4,7 +4,6 @@
 #include <csignal>
 #include <nlohmann/json.hpp>
 
-#include "common/keyfile.h"
 #include "common/tests/ownroot.h"
 #include "core/log/log.h"
 #include "core/settings/generalsettings.h"
@@ -141,7 +140,7 @@ struct Lines final : kvr::log::Target {
 class SettingsFiles : public OwnRoot {
 protected:
     void SetUp() override {
-        kvr::keyfile::text("proxy_mask", 64);  // while the key file can be reached
+        ProxySettings::togglePasswordMask("x");  // while the key file can be reached
         OwnRoot::SetUp();
         if (IsSkipped()) return;
         write("/etc/passwd", "ann:x:1001:1002::/home/ann:/bin/sh\n");
@@ -210,11 +209,12 @@ TEST_F(SettingsFiles, TellTheLogWhatWentWrong) {
     EXPECT_TRUE(proxy.saveConfig());
     write(path, R"({"auth_password": "first half of a passw)");
     EXPECT_FALSE(proxy.loadConfig());
-    EXPECT_THAT(lines(),
-                ElementsAre("Cannot open file \"" + path + "\" for reading",
-                            "Saved settings to file \"" + path + "\"",
-                            AllOf(StartsWith("Failed to load settings from file \"" + path + "\": "),
-                                  HasSubstr("parse error"), Not(HasSubstr("passw")))));
+    EXPECT_THAT(
+        lines(),
+        ElementsAre("Cannot open file \"" + path + "\" for reading",
+                    "Saved settings to file \"" + path + "\"",
+                    AllOf(StartsWith("Failed to load settings from file \"" + path + "\": "),
+                          HasSubstr("parse error"), Not(HasSubstr("passw")))));
 
     GlobalSettings global;
     ASSERT_TRUE(global.saveConfig());
@@ -226,7 +226,7 @@ TEST_F(SettingsFiles, TellTheLogWhatWentWrong) {
     EXPECT_FALSE(global.saveConfig());
     EXPECT_EQ(read(global.getPath()), before);
     EXPECT_THAT(lines(), ElementsAre(StartsWith("Failed to serialize settings to file \"" +
-                                                         global.getPath() + "\": ")));
+                                                global.getPath() + "\": ")));
 
     TlsServerConfigInfo info("ann");
     write(info.getPath(), "{}");

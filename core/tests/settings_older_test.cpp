@@ -49,8 +49,9 @@ TEST_F(OlderSettings, ShareTheirFilesWithTheNewer) {
 }
 
 TEST_F(OlderSettings, IniFilesBecomeJson) {
-    write(conf, "; old\n[settings]\ncolorTheme = 1\nauto_start=false\nauto_connect=maybe\n"
-                "minimize_on_start=0\n");
+    write(conf,
+          "; old\n[settings]\ncolorTheme = 1\nauto_start=false\nauto_connect=maybe\n"
+          "minimize_on_start=0\n");
     ASSERT_EQ(chown(conf, 1001, 1001), 0);
     ASSERT_EQ(chmod(conf, 0600), 0);
     EXPECT_TRUE(settings::load(gui));

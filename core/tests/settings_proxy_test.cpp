@@ -90,8 +90,7 @@ TEST_F(SystemProxy, OfTheOlderRecordHasALogin) {
         return proxy.address + "|" + std::to_string(proxy.port) + "|" + proxy.auth_domain + "|" +
                proxy.auth_login + "|" + proxy.auth_password;
     };
-    EXPECT_EQ(read("http://OFFICE\\ann:pw@proxy.example:3128"),
-              "proxy.example|3128|OFFICE|ann|pw");
+    EXPECT_EQ(read("http://OFFICE\\ann:pw@proxy.example:3128"), "proxy.example|3128|OFFICE|ann|pw");
     EXPECT_EQ(read("proxy.example"), "proxy.example|0|||");
     EXPECT_THROW(read("proxy.example:31a"), std::runtime_error);
     EXPECT_THROW(read(""), std::runtime_error);

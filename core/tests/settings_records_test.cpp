@@ -120,9 +120,9 @@ TEST(SettingsRecords, TlsVersionsHaveNames) {
     settings.setData(data);
     EXPECT_EQ(settings.toJson()["protocol_version"], "Unknown TLS protocol code: 256");
     EXPECT_EQ(changes(settings, R"({"protocol_version":7})"), "{} failed");
-    for (const char* text : {"{}", "[]", R"({"protocol_version":null})",
-                             R"({"protocol_version":"1_2 "})",
-                             R"({"protocol_version":"Unknown TLS protocol code: 256"})"})
+    for (const char* text :
+         {"{}", "[]", R"({"protocol_version":null})", R"({"protocol_version":"1_2 "})",
+          R"({"protocol_version":"Unknown TLS protocol code: 256"})"})
         EXPECT_EQ(changes(settings, text), R"({"protocol_version":"1_0_OR_1_2"})") << text;
     EXPECT_EQ(GlobalSettings::strToTlsProtocolCode("1_0"), TlsProtocolCode{0x00C0});
     EXPECT_EQ(GlobalSettings::strToTlsProtocolCode("1_2"), TlsProtocolCode{0x0C00});
@@ -130,8 +130,9 @@ TEST(SettingsRecords, TlsVersionsHaveNames) {
 
 TEST(SettingsRecords, ASetFlagTakesItsCipherSuiteOutOfTheList) {
     const std::string kuznyechik = "GOST2012-KUZNYECHIK-OMAC:", magma = "GOST2012-MAGMA-OMAC:",
-                      others = "GOST2012-GOST8912-GOST8912:LEGACY-GOST2012-GOST8912-GOST8912:"
-                               "GOST2001-GOST89-GOST89";
+                      others =
+                          "GOST2012-GOST8912-GOST8912:LEGACY-GOST2012-GOST8912-GOST8912:"
+                          "GOST2001-GOST89-GOST89";
     const struct {
         bool set, magma, grasshopper;
         std::string list;
