@@ -1,9 +1,10 @@
-// The table of speeds: this library beside the OpenSSL GOST engine and libgcrypt. Each gost_*.cpp
-// adds the rows of its own operations.
+// Speeds beside those of the OpenSSL GOST engine and libgcrypt. For the table of ./dev bench gost,
+// each gost_*.cpp adds the rows of its own operations.
 #pragma once
 
 #include <openssl/engine.h>
 
+#include <array>
 #include <cstddef>
 #include <cstdio>
 #include <cstdlib>
@@ -28,6 +29,13 @@ constexpr std::size_t sizes[] = {64, 1400, 16384};
 struct Rows {
     explicit Rows(std::vector<Row> (*make)());
 };
+
+/// Before anything is measured.
+void start();
+
+/// Median seconds of each call, 0 for one that is not there. They take turns, so that all of them
+/// meet the same disturbances.
+std::array<double, 3> measure(const Row& row);
 
 /// The OpenSSL GOST engine, set as the default for everything it implements.
 ENGINE* gostEngine();
