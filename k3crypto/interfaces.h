@@ -1,0 +1,126 @@
+// All of its cryptography comes to the tunnel engine for the older gateways through these classes.
+//
+// The caller owns what the factory creates, and an object belongs to one thread at a time. Creating
+// needs no start of the library; most operations do.
+#pragma once
+
+#include "k3crypto/api.h"
+#include "k3crypto/types.h"
+
+namespace K3Proto {
+
+/// The handshake of one connection, its operations in the order of their use.
+class K3CRYPTO_API Auth {
+public:
+    virtual ~Auth() = default;
+    /// 1: ready; 0: failure; 2: no credentials; 3: unusable CRL or CA bundle; 4: the key container
+    /// with its new seed was not stored.
+    virtual int init(ClientId clientId, ICredProvider& credentials, const std::string& userCert,
+                     const std::string& caBundle, const std::string& crlBundle,
+                     ProtoVersion version) = 0;
+    /// Takes every message of the handshake, as it is sent or received.
+    virtual bool calcHash(const char* data, std::size_t length) = 0;
+    virtual bool generateClientRandom(std::string& clientRandom) = 0;
+    virtual bool setServerRandom(const std::string& serverRandom) = 0;
+    virtual bool setServerCertChain(const std::string& serverChain) = 0;
+    virtual bool verifyServerCertChain() = 0;
+    virtual bool getClientVersion(std::string& version) = 0;
+    virtual bool createDH(std::string& publicKeyBlob, std::string& signature) = 0;
+    virtual bool getClientCert(std::string& cert) = 0;
+    virtual bool checkValidationValue(const std::string& commonKey, const std::string& transitKey,
+                                      const std::string& serverValue) = 0;
+    virtual bool createValidationValue(std::string& clientValue) = 0;
+    /// Decrypts the gateway's network lists in place.
+    virtual bool decodeECB(char* data, std::size_t length) = 0;
+    virtual void handleServerError(const EAP::Record& record) = 0;
+};
+
+/// The frame cipher of one connection. Each direction is used by one thread at a time.
+class K3CRYPTO_API Session {
+public:
+    virtual ~Session() = default;
+    virtual bool init() = 0;
+    virtual bool encryptFrame(std::string& frame) = 0;
+    /// False: the frame is refused, and empty.
+    virtual bool decryptFrame(std::string& frame) = 0;
+};
+
+/// Certificates, encodings and proxy answers. Stateless.
+class K3CRYPTO_API Utils {
+public:
+    virtual ~Utils() = default;
+    virtual bool getCrlInfo(const std::string& crl, CrlInfo* info) = 0;
+    virtual std::string getX509CertDescription(const char* cert, std::size_t length) = 0;
+    virtual std::vector<std::string> getPkcs7ChainDescription(const char* bundle,
+                                                              std::size_t length) = 0;
+    virtual void splitServerChain(const char* bundle, std::size_t length, std::string& rootCert,
+                                  std::string& rootHash, std::vector<std::string>& otherCerts) = 0;
+    virtual std::string base64_encode(const unsigned char* data, std::size_t length) = 0;
+    virtual std::string base64_decode(const std::string& text) = 0;
+    virtual void getNTLM2SessionResponse(const std::string& password,
+                                         const unsigned char* serverChallenge,
+                                         std::size_t challengeLength, std::string& lmResponse,
+                                         std::string& ntResponse) = 0;
+    virtual void convertKeyConteiner(KeyContainer::Observer& observer,
+                                     const KeyContainer::Info& info) = 0;
+    virtual bool checkSignature(const std::vector<char>& data, const std::string& signatureHex) = 0;
+    virtual bool getX509CertDescription(const unsigned char* cert, std::size_t length,
+                                        std::string& commonName, std::string& country,
+                                        std::string& locality, std::string& state,
+                                        std::string& organization, std::string& unit,
+                                        std::string& description, std::string& email,
+                                        unsigned int* notAfter, unsigned int* notBefore,
+                                        ProtoVersion* version) = 0;
+    virtual bool decryptTessilKey(const std::string& dataHex, const std::string& keyHex,
+                                  std::string& out) = 0;
+    virtual VerifyCertResult verifyServerChain(const std::string& serverChain,
+                                               const std::vector<std::string>& localRoots,
+                                               const std::string& crl) = 0;
+    virtual VerifyCertResult verifyPkcs7CaCert(const std::string& caBundle,
+                                               const std::string& crl) = 0;
+    virtual VerifyCertResult verifyBinaryChain(const std::string& caBundle,
+                                               const std::vector<std::string>& certs) = 0;
+    virtual VerifyCertResult verifyUserCertOnRootCert(const std::string& userCert,
+                                                      const std::vector<std::string>& roots) = 0;
+    /// DES of the 8 bytes at `data` under the three parts of a 21-byte key: 24 bytes.
+    virtual void calc_resp(unsigned char* key, unsigned char* data, unsigned char* out) = 0;
+    virtual std::string getPublicKeyFromReq(const std::string& request) = 0;
+    virtual std::string getPublicKeyFromCert(const std::string& cert) = 0;
+};
+
+/// The random generator of the process. Whenever a new seed comes back, 40 bytes, the caller stores
+/// it in place of the old one; an empty text means that there is none.
+class K3CRYPTO_API RandomImpl {
+public:
+    virtual ~RandomImpl() = default;
+    virtual bool isReady() const = 0;
+    virtual bool setCustomSeed(const char* seed, std::string* nextSeed) const = 0;
+    virtual bool generate(char* out, unsigned long length, std::string* newSeed) const = 0;
+    virtual void revokeLastEntropy() const = 0;
+    virtual void revokeAllEntropy() const = 0;
+    virtual int getReadyPercent() const = 0;
+    /// 0: taken; 1: the generator is broken; 2: refused.
+    virtual int addEntropy(const std::vector<Random::Entropy>& items, std::string* seed) const = 0;
+    virtual int getSeedSize() const = 0;
+};
+
+namespace CertRequest {
+
+class K3CRYPTO_API Generator {
+public:
+    virtual ~Generator() = default;
+    virtual void generate(Observer& observer, const Info& info) = 0;
+};
+
+}  // namespace CertRequest
+
+class K3CRYPTO_API CryptoFactory {
+public:
+    virtual ~CryptoFactory() = default;
+    virtual RandomImpl* createRandom() = 0;
+
+    /// Lives as long as the process and works from its load on.
+    static CryptoFactory* instance();
+};
+
+}  // namespace K3Proto
