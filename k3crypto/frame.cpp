@@ -1,0 +1,169 @@
+#include "k3crypto/frame.h"
+
+#include <cstring>
+
+#include "common/require.h"
+#include "k3crypto/log.h"
+#include "k3crypto/system.h"
+
+namespace CRYPTO {
+namespace {
+
+using namespace twc::gost89;
+using FrameKey = kvr::Wiped<RoundKeys>;
+
+constexpr std::size_t blockLength = sizeof(Halves);
+
+std::uint64_t loadCounter(const std::uint8_t* bytes) {
+    std::uint64_t counter;
+    std::memcpy(&counter, bytes, sizeof counter);
+    return __builtin_bswap64(counter);
+}
+
+void storeCounter(std::uint8_t* bytes, std::uint64_t counter) {
+    counter = __builtin_bswap64(counter);
+    std::memcpy(bytes, &counter, sizeof counter);
+}
+
+FrameKey unmaskedKey(const enc_info& info) {
+    FrameKey key;
+    for (std::size_t i = 0; i < key.size(); ++i) key[i] = info.masked_key[i] - info.mask[i];
+    return key;
+}
+
+/// CFB over the table, anew from the IV for each try.
+bool makeTable(enc_info& info) {
+    const FrameKey key = unmaskedKey(info);
+    info.table = {};
+    const auto noise = std::as_writable_bytes(std::span(info.table));
+    for (int i = 0; i < keyTableTries; ++i) {
+        Halves state = load(info.iv.data());
+        for (std::size_t at = 0; at < noise.size(); at += blockLength) {
+            state = encrypt(info.sbox, key, state) ^ load(&noise[at]);
+            store(&noise[at], state);
+        }
+        if (isUsable(info.table)) return true;
+    }
+    return false;
+}
+
+/// Each byte of the encrypted counter picks two values of the table. Decrypted, they are the key.
+FrameKey makeKey(const enc_info& info, std::uint64_t counter) {
+    const Halves start = std::bit_cast<Halves>(__builtin_bswap64(counter));
+    const auto places =
+        std::bit_cast<std::array<std::uint8_t, 8>>(encrypt(info.sbox, info.mix_key, start));
+    RoundKeys picked;
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const std::uint32_t high = info.table[2 * i][places[i] >> 4],
+                            low = info.table[2 * i + 1][places[i] & 0xF];
+        picked[i] = __builtin_bswap32(high << 16 | low);
+    }
+    const auto blocks = std::bit_cast<std::array<Halves, 4>>(picked);
+    return FrameKey(std::bit_cast<RoundKeys>(decrypt(info.sbox, unmaskedKey(info), blocks)));
+}
+
+/// Payload and counter: a last block that is not whole is filled up with zeros.
+Halves lastBlock(const std::uint8_t* bytes, std::size_t count) {
+    Halves block{};
+    std::memcpy(&block, bytes, count);
+    return block;
+}
+
+Halves frameMac(const enc_info& info, const RoundKeys& key, const std::uint8_t* data,
+                std::size_t length, Halves mac) {
+    for (; length >= blockLength; length -= blockLength, data += blockLength)
+        mac = macStep(info.sbox, key, mac ^ load(data));
+    return length ? macStep(info.sbox, key, mac ^ lastBlock(data, length)) : mac;
+}
+
+/// Blocks of ciphertext don't wait for each other: the library deciphers many at a time.
+void decryptPayload(const enc_info& info, RoundKeys& key, std::uint8_t* data, std::size_t length) {
+    const genkey_t secret{
+        {sizeof key, reinterpret_cast<std::uint8_t*>(&key)}, {}, {}, TWC_MASK_NONE};
+    kvr::Wiped<twcGost89Ctx_t> context;
+    twcGost89CtxInit(&context, 1, reinterpret_cast<twcSbox_t>(&info.sbox));
+    twcGost89SetMode(&context, TWC_MODE_CFB, 0);
+    twcGost89SetStateSimple(&context, info.iv.data());
+    twcGost89DecryptSimple(&context, &secret, data, data, length);
+}
+
+/// Whether the counter is newer than all others, or late and still missing.
+bool isExpected(const enc_info& info, std::uint64_t counter) {
+    if (counter > info.counter) return true;
+    const std::uint64_t behind = info.counter - counter;
+    return behind < 16 && !(info.received >> behind & 1);
+}
+
+void markReceived(enc_info& info, std::uint64_t counter) {
+    if (counter > info.counter) {
+        const std::uint64_t ahead = counter - info.counter;
+        info.received = static_cast<std::uint16_t>(ahead < 16 ? info.received << ahead : 0);
+        info.counter = counter;
+    }
+    info.received |= static_cast<std::uint16_t>(1 << (info.counter - counter));
+}
+
+}  // namespace
+
+bool InitEncryptKey(enc_info& info, const std::uint8_t* key, const std::uint8_t* mask,
+                    const std::uint8_t* iv, const std::uint8_t* packed_sbox) {
+    info.sbox = {};
+    if (twcGost89SboxInit(reinterpret_cast<twcSbox_t>(&info.sbox), packed_sbox)) return false;
+    std::memcpy(info.masked_key.data(), key, sizeof info.masked_key);
+    std::memcpy(info.mask.data(), mask, sizeof info.mask);
+    for (std::size_t i = 0; i < info.mask.size(); ++i) info.masked_key[i] += info.mask[i];
+    std::memcpy(info.mix_key.data(), K3Proto::System::sharedKeys().mix_key.data(),
+                sizeof info.mix_key);
+    std::memcpy(info.iv.data(), iv, sizeof info.iv);
+    return makeTable(info);
+}
+
+void EncryptFrame(enc_info& info, std::span<std::uint8_t> frame) {
+    KVR_REQUIRE(frame.size() >= frameOverhead);
+    std::uint8_t* data = frame.data();
+    std::size_t length = frame.size() - frameOverhead;
+    const FrameKey key = makeKey(info, ++info.counter);
+    storeCounter(data + length, info.counter);
+
+    // Each block of ciphertext waits for the one before, which leaves time for the MAC.
+    Halves state = load(info.iv.data()), mac{};
+    for (; length >= blockLength; length -= blockLength, data += blockLength) {
+        const Halves plain = load(data);
+        mac = mac ^ plain;
+        encryptWithMac(info.sbox, key, state, mac);
+        state = state ^ plain;
+        store(data, state);
+    }
+    mac = frameMac(info, key, data, length + sizeof info.counter, mac);
+    if (length) {
+        state = encrypt(info.sbox, key, state) ^ lastBlock(data, length);
+        std::memcpy(data, &state, length);
+    }
+    store(frame.data() + frame.size() - sizeof mac, mac);
+}
+
+std::size_t DecryptFrame(enc_info& info, std::span<std::uint8_t> frame) {
+    if (frame.size() <= frameOverhead) {
+        Log::err("decryption error - invalid packet size\n");
+        return 0;
+    }
+    const std::size_t length = frame.size() - frameOverhead;
+    const std::uint64_t counter = loadCounter(&frame[length]);
+    if (!isExpected(info, counter)) {
+        Log::err("decryption error - counter does not match (received %lli,expected %lli)\n",
+                 static_cast<long long>(counter), static_cast<long long>(info.counter + 1));
+        return 0;
+    }
+
+    FrameKey key = makeKey(info, counter);
+    decryptPayload(info, key, frame.data(), length);
+    const Halves mac = frameMac(info, key, frame.data(), length + sizeof counter, {});
+    if (std::memcmp(&mac, &frame[length + sizeof counter], sizeof mac)) {
+        Log::err("decryption error - imit does not match \n");
+        return 0;
+    }
+    markReceived(info, counter);
+    return length;
+}
+
+}  // namespace CRYPTO

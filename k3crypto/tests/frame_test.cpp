@@ -1,0 +1,97 @@
+#include "k3crypto/frame.h"
+
+#include "common/hex.h"
+#include "k3crypto/tests/started.h"
+
+using namespace CRYPTO;
+using namespace kvr::literals;
+using testing::ElementsAreArray;
+using testing::HasSubstr;
+
+namespace {
+
+constexpr auto sbox =
+    "39ee3bb17674a5ade3a6d1f292c2c95988db1807ab132dcaf13d0fe60798b080"
+    "5a0c7e68242f542c6eb59234cf4a4395bcf08c1f4087f773dd51eadb1569664e"_hex;
+
+class FrameTest : public Started {
+protected:
+    FrameTest() {
+        auto shared = K3Proto::readSharedKeys();
+        shared.mix_key = counting<32>(0x80);
+        K3Proto::System::setSharedKeys(shared);
+        for (enc_info* info : {&sender, &receiver})
+            EXPECT_TRUE(InitEncryptKey(*info, counting<32>(0).data(), counting<32>(0x33).data(),
+                                       counting<8>(0x40).data(), sbox.data()));
+    }
+
+    std::vector<unsigned char> send(std::vector<unsigned char> payload) {
+        payload.resize(payload.size() + frameOverhead);
+        EncryptFrame(sender, payload);
+        return payload;
+    }
+    /// The frame with this counter.
+    std::vector<unsigned char> sendNumber(std::uint64_t counter) {
+        sender.counter = counter - 1;
+        return send({1, 2, 3});
+    }
+    std::size_t receive(std::vector<unsigned char> frame) { return DecryptFrame(receiver, frame); }
+
+    enc_info sender, receiver;
+};
+
+TEST_F(FrameTest, GatewaysReadTheFrames) {
+    const auto payload = counting<13>(0xa0);
+    const std::vector plain(payload.begin(), payload.end());
+    EXPECT_THAT(send(plain),
+                ElementsAreArray("6d8d59e6e690aa011660d3c56e000000000000000154d5f94bcfa4b58d"_hex));
+    EXPECT_THAT(send(plain),
+                ElementsAreArray("3f7caae1be4cf95f0c636518c3000000000000000215461222bd1db4eb"_hex));
+}
+
+TEST_F(FrameTest, EveryLengthComesBack) {
+    for (std::size_t length = 1; length < 70; ++length) {
+        std::vector<unsigned char> payload(length);
+        system_random(payload.data(), length);
+        auto frame = send(payload);
+        ASSERT_EQ(DecryptFrame(receiver, frame), length);
+        frame.resize(length);
+        EXPECT_EQ(frame, payload);
+    }
+    EXPECT_EQ(receive(send({})), 0);
+}
+
+TEST_F(FrameTest, AChangedFrameIsRefusedAndCountsForNothing) {
+    const auto frame = send(std::vector<unsigned char>(21, 7));
+    for (std::size_t i = 0; i < frame.size(); ++i) {
+        auto changed = frame;
+        changed[i] ^= 0x10;
+        EXPECT_EQ(receive(changed), 0) << i;
+        EXPECT_THAT(lines.back(), HasSubstr("imit does not match")) << i;
+    }
+    EXPECT_EQ(receiver.counter, 0);
+    EXPECT_EQ(receive(frame), 21);
+
+    EXPECT_EQ(receive(std::vector<unsigned char>(16)), 0);
+    EXPECT_THAT(lines.back(), HasSubstr("invalid packet size"));
+}
+
+TEST_F(FrameTest, LateFramesPassOnceAndOldOnesNever) {
+    EXPECT_EQ(receive(sendNumber(100)), 3);
+    EXPECT_EQ(receive(sendNumber(84)), 0);
+    EXPECT_THAT(lines.back(), HasSubstr("counter does not match (received 84,expected 101)"));
+    for (const std::uint64_t counter : {85, 99, 103, 101, 120, 105, 1000})
+        EXPECT_EQ(receive(sendNumber(counter)), 3) << counter;
+    for (const std::uint64_t counter : {85, 100, 103, 120, 984, 1000})
+        EXPECT_EQ(receive(sendNumber(counter)), 0) << counter;
+    EXPECT_EQ(receive(sendNumber(985)), 3);
+    EXPECT_EQ(receiver.counter, 1000);
+}
+
+TEST_F(FrameTest, ADegenerateSubstitutionTableEndsTheStart) {
+    const std::array<unsigned char, 64> zeros{};
+    EXPECT_FALSE(InitEncryptKey(sender, counting<32>(0).data(), counting<32>(0).data(),
+                                counting<8>(0).data(), zeros.data()));
+}
+
+}  // namespace
