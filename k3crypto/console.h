@@ -3,16 +3,16 @@
 
 #include <string>
 
-#include "k3crypto/api.h"
+#include "common/api.h"
 
 /// Reads a line without showing it. At most 63 characters count.
-K3CRYPTO_API void get_passwd(std::string& password);
+KVR_API void get_passwd(std::string& password);
 
 /// One key press, without waiting for Enter and without showing it.
-K3CRYPTO_API int _getch();
+KVR_API int _getch();
 
 /// As kvr::parseIpAddress: 0, or -1 for a malformed text. `port` may be null.
-K3CRYPTO_API int string2ipaddr(const char* text, unsigned int* address, unsigned short* port);
+KVR_API int string2ipaddr(const char* text, unsigned int* address, unsigned short* port);
 
 /// Whether the path leads to a file, not to a Rutoken.
-K3CRYPTO_API bool IsFS(const std::string& path);
+KVR_API bool IsFS(const std::string& path);

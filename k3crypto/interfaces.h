@@ -4,13 +4,13 @@
 // needs no start of the library; most operations do.
 #pragma once
 
-#include "k3crypto/api.h"
+#include "common/api.h"
 #include "k3crypto/types.h"
 
 namespace K3Proto {
 
 /// The handshake of one connection, its operations in the order of their use.
-class K3CRYPTO_API Auth {
+class KVR_API Auth {
 public:
     virtual ~Auth() = default;
     /// 1: ready; 0: failure; 2: no credentials; 3: unusable CRL or CA bundle; 4: the key container
@@ -36,7 +36,7 @@ public:
 };
 
 /// The frame cipher of one connection. Each direction is used by one thread at a time.
-class K3CRYPTO_API Session {
+class KVR_API Session {
 public:
     virtual ~Session() = default;
     virtual bool init() = 0;
@@ -46,7 +46,7 @@ public:
 };
 
 /// Certificates, encodings and proxy answers. Stateless.
-class K3CRYPTO_API Utils {
+class KVR_API Utils {
 public:
     virtual ~Utils() = default;
     virtual bool getCrlInfo(const std::string& crl, CrlInfo* info) = 0;
@@ -90,7 +90,7 @@ public:
 
 /// The random generator of the process. Whenever a new seed comes back, 40 bytes, the caller stores
 /// it in place of the old one; an empty text means that there is none.
-class K3CRYPTO_API RandomImpl {
+class KVR_API RandomImpl {
 public:
     virtual ~RandomImpl() = default;
     virtual bool isReady() const = 0;
@@ -106,7 +106,7 @@ public:
 
 namespace CertRequest {
 
-class K3CRYPTO_API Generator {
+class KVR_API Generator {
 public:
     virtual ~Generator() = default;
     virtual void generate(Observer& observer, const Info& info) = 0;
@@ -114,7 +114,7 @@ public:
 
 }  // namespace CertRequest
 
-class K3CRYPTO_API CryptoFactory {
+class KVR_API CryptoFactory {
 public:
     virtual ~CryptoFactory() = default;
     virtual RandomImpl* createRandom() = 0;
