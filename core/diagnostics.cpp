@@ -221,7 +221,7 @@ bool gather(Archive& archive, bool crashReports) {
     archive.addDir("/etc/kvr/key", "etc-data/key");
     archive.addFile("/etc/kvr/settings-general.json", "etc-data/general-settings");
     addWithoutSecrets("/etc/kvr/settings-proxy-velt.json", "etc-data/proxy-settings",
-                      R"(("auth_password"\s*:\s*")(\\.|[^"\\])*)");
+                      R"(("auth_password"\s*:\s*")(?:[^"\\]++|\\.)*+)");
     archive.addFile("/etc/kvr/settings-tlsGlobal.json", "etc-data/global-tls-settings");
     archive.addFile("/etc/kvr/tls-servers.json", "etc-data/tls-servers");
     if (crashReports) {

@@ -66,12 +66,14 @@ Descriptor openDirectoryGuarded(const std::string& path) {
 
 /// The directory that holds a path's last component, and that component.
 struct Place {
+    std::string path;  // for messages
     Descriptor directory;
     std::string name;
     int nofollow = 0;
 };
 
-Place find(std::string path, const std::optional<Owner>& owner) {
+Place find(const std::string& wanted, const std::optional<Owner>& owner) {
+    std::string path = wanted;
     while (path.size() > 1 && path.ends_with('/')) path.pop_back();
     const bool guarded = foreign(owner);
     if (!guarded) {
@@ -82,7 +84,8 @@ Place find(std::string path, const std::optional<Owner>& owner) {
     }
     const std::size_t slash = path.rfind('/');
     const std::string parent = slash == path.npos ? "." : path.substr(0, slash + 1);
-    return {guarded ? openDirectoryGuarded(parent)
+    return {wanted,
+            guarded ? openDirectoryGuarded(parent)
                     : Descriptor(open(parent.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC)),
             path.substr(slash + 1), guarded ? O_NOFOLLOW : 0};
 }
@@ -120,7 +123,7 @@ bool writeWhole(const Place& place, std::string_view text, mode_t mode, Owner ow
     unlinkat(directory, temporary.c_str(), 0);  // left by a process of the same number
     const Descriptor file(openat(directory, temporary.c_str(),
                                  O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600));
-    if (!file) throw OpenError(lastError(), place.name);
+    if (!file) throw OpenError(lastError(), place.path);
     // The owner first: a change of owner clears bits of the mode. Only root can give a file away.
     const bool done = writeAll(file.get(), text) &&
                       (fchown(file.get(), owner.uid, owner.gid) == 0 || geteuid() != 0) &&

@@ -3,6 +3,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "core/log/log.h"
 #include "core/safefile.h"
 
 namespace {
@@ -46,6 +47,12 @@ void print(const XMLTag& tag, std::size_t depth, std::string& out) {
     out.append("</").append(tag.name).append(">\n");
 }
 
+/// The callers know the texts; the log tells which file it was, and why.
+[[noreturn]] void fail(const char* text, const std::system_error& reason) {
+    kvr::log::error("%s") % reason.what();
+    throw std::runtime_error(text);
+}
+
 }  // namespace
 
 bool XMLTag::Load(std::string_view text) {
@@ -86,10 +93,11 @@ void XML::Load() {
     std::string text;
     try {
         text = safefile::readFile(path_, safefile::treeOwner(path_));
-    } catch (const std::system_error&) {
-        throw std::runtime_error("file not found");
+    } catch (const std::system_error& error) {
+        fail("file not found", error);
     }
     damaged_ = !root.Load(text) && text.find('<') != text.npos;
+    if (damaged_) kvr::log::error("%s is damaged: its first element has no end") % path_;
     locked_ = false;
 }
 
@@ -98,10 +106,10 @@ void XML::Store(std::optional<mode_t> mode) {
     if (damaged_) throw std::runtime_error("damaged");
     try {
         safefile::replaceFile(path_, root.Store(), mode, safefile::treeOwner(path_));
-    } catch (const safefile::OpenError&) {
-        throw std::runtime_error("open failed");
-    } catch (const safefile::DataError&) {
-        throw std::runtime_error("write failed");
+    } catch (const safefile::OpenError& error) {
+        fail("open failed", error);
+    } catch (const safefile::DataError& error) {
+        fail("write failed", error);
     }
     locked_ = true;
 }

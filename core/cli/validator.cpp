@@ -62,6 +62,7 @@ struct Subject {
     }
 
     void isOneOf(const Value& entries) const {
+        if (entries.empty()) return;
         const auto matches = [&](const Value& entry) { return Validator::match(text, entry[0]); };
         if (std::none_of(entries.begin(), entries.end(), matches))
             refuse(Error::invalid_value, candidateTexts(entries));
@@ -102,9 +103,9 @@ void Validator::print(std::ostream& out, const Value& defaultValue) const {
     const bool named = has(Rule::unit) || has(Rule::type);
     if (named) out << " <" << (has(Rule::unit) ? get(Rule::unit) : type.getTypeName());
 
-    if (has(Rule::one_of)) {
+    if (const Value entries = get(Rule::one_of); !entries.empty()) {
         const char* separator = " {";
-        for (const Value& entry : get(Rule::one_of)) {
+        for (const Value& entry : entries) {
             out << separator << entry[0] << (entry[0] == defaultValue ? " (default)" : "");
             separator = ", ";
         }

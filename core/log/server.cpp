@@ -122,6 +122,7 @@ void Server::run() {
     while (running_) {
         if (socket_.receiveDatagram(datagram, sender) < 0) {
             const int error = errno;
+            if (!running_) break;
             debug("Failed to receive log message: #%d (%s)") % -error % std::strerror(error);
             continue;
         }

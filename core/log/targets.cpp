@@ -36,7 +36,11 @@ void Daemon::openSocket() {
 void Daemon::write(int priorityAndFacility, const std::string& text, const std::string& header) {
     const auto start = steady_clock::now();
     if (text.empty() || start < silentUntil_) return;
-    if (send(priorityAndFacility, text, header)) return;
+    try {
+        if (send(priorityAndFacility, text, header)) return;
+    } catch (const std::exception&) {
+        return;  // no socket or no channel key: the other targets still get the record
+    }
     const auto end = steady_clock::now();
     if (end - start > patience / 2) silentUntil_ = end + pause_;  // a time-out, not a refusal
 }

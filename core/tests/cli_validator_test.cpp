@@ -61,6 +61,7 @@ TEST(CliValidator, JudgesTexts) {
 
         {rules().one_of({"a", "b"}), "c", "invalid value|c|a, b"},
         {rules().one_of({1, 3, 5}).integer(), "03", "integer 3"},
+        {rules().one_of({}), "x", "string x"},
         {protocol, "TCP", "integer 1"},
         {protocol, "UDP ", "invalid value|udp |udp, tcp"},
         {rules().boolean(), "on", "boolean true"},
@@ -103,6 +104,7 @@ TEST(CliValidator, PrintsItsShortForm) {
         {Validator().glossary({{"udp", 0}, {"tcp", 1}}).unit("protocol"), "tcp",
          " <protocol {udp, tcp (default)}>"},
         {Validator().one_of({1, 2}), "1", " {1, 2}"},
+        {Validator().one_of({}).string(), "x", " <string (default: x)>"},
         {Validator(), "x", " (default: x)"},
     };
     for (const auto& [validator, byDefault, text] : cases) {

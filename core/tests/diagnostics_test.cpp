@@ -122,7 +122,8 @@ TEST_F(DiagnosticsTest, ACallbackThatThrowsEndsSaving) {
 }
 
 TEST_F(DiagnosticsTest, WhatIsGatheredHoldsNoPasswords) {
-    const std::string settings = R"({"auth_login": "ann", "auth_password": "\"QQ\\", "port": 1})";
+    const std::string settings = R"({"auth_login": "ann", "auth_password": "\"QQ\\)" +
+                                 std::string(100000, 'Q') + R"(", "port": 1})";
     write("/etc/passwd", "root:x:0:0::/root:/bin/sh\n");
     write("/root/.kvr/cfg",
           "<C>\n\t<USER>ann</USER>\n\t<PROXY_PASSWORD>Q\nQ</PROXY_PASSWORD>\n\t<KEY>one</KEY>\n"

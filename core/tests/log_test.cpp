@@ -244,6 +244,20 @@ TEST_F(LogTargets, AServiceThatDoesNotReadHoldsNobodyUp) {
     orphan.write(134, "dropped", "header");
 }
 
+TEST_F(LogTargets, WithoutTheChannelKeyTheOthersGoOn) {
+    // The key file is read once for each process: this needs one that starts anew.
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(
+        {
+            setenv("KVR_KEYS_FILE", "/dev/null", 1);
+            log::add_target(std::make_shared<log::targets::Daemon>());
+            log::add_target(std::make_shared<log::targets::File>("/dev/stderr"));
+            log::info("still here");
+            std::exit(0);
+        },
+        testing::ExitedWithCode(0), "INFO +\\| still here");
+}
+
 TEST_F(LogTargets, ABrokenOffRecordDoesNotSpoilTheNext) {
     UnixSocket service(at("socket"));
     service.setTimeout(10000);
@@ -326,6 +340,16 @@ TEST_F(LogServer, KeepsTheRecordsOfSeveralSendersApart) {
     ASSERT_THAT(records, ElementsAre(record(134, longText), record(131, "from a")));
     EXPECT_EQ(records[0].header, "header b");
     EXPECT_EQ(records[1].header, "header a");
+}
+
+TEST_F(LogServer, EndsWithoutAComplaint) {
+    const auto memory = std::make_shared<Memory>();
+    log::add_target(memory);
+    log::options().threshold = 7;
+    { log::Server server(at("socket"), inbox); }
+    log::options().threshold = 6;
+    log::drop_targets();
+    EXPECT_THAT(memory->records, IsEmpty());
 }
 
 TEST_F(LogServer, SurvivesBadRecordsAndAFailingTarget) {
