@@ -1,16 +1,15 @@
 #include "core/config.h"
 
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <array>
-#include <csignal>
 #include <cstring>
 #include <filesystem>
 #include <functional>
 
+#include "common/tests/fulldisk.h"
 #include "core/safefile.h"
 
 namespace fs = std::filesystem;
@@ -383,20 +382,14 @@ TEST_F(ConfigTest, AFailureLeavesTheStoreAsItWas) {
     _Account account("new");
     account.connection.proxy.login = std::string(10000, 'x');
     account.presentMask = _Account::ProxyLogin;
-    EXPECT_EXIT(
-        {
-            std::signal(SIGXFSZ, SIG_IGN);
-            rlimit limit;
-            limit.rlim_cur = limit.rlim_max = 4096;
-            setrlimit(RLIMIT_FSIZE, &limit);
-            try {
-                config.ModifyAccount(account, "", false);
-            } catch (const std::runtime_error& error) {
-                std::exit(std::string(error.what()) == "write failed" ? 7 : 1);
-            }
-            std::exit(0);
-        },
-        testing::ExitedWithCode(7), "");
+    std::string complaint;
+    try {
+        const FullDisk disk(4096);
+        config.ModifyAccount(account, "", false);
+    } catch (const std::runtime_error& error) {
+        complaint = error.what();
+    }
+    EXPECT_EQ(complaint, "write failed");
     EXPECT_EQ(read(), twoProfiles);
 }
 

@@ -2,18 +2,17 @@
 
 #include <gmock/gmock.h>
 #include <spdlog/logger.h>
-#include <sys/resource.h>
 #include <unistd.h>
 
 #include <chrono>
 #include <condition_variable>
-#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <stdexcept>
 #include <thread>
 #include <vector>
 
+#include "common/tests/fulldisk.h"
 #include "core/log/server.h"
 #include "core/log/sink.h"
 #include "core/log/targets.h"
@@ -206,17 +205,11 @@ TEST_F(LogTargets, FilesGetOneLineForEachRecord) {
 TEST_F(LogTargets, AFullDiskLeavesNoHalfLines) {
     log::targets::File file(at("log"));
     file.write(134, "old", "");
-    EXPECT_EXIT(
-        {
-            std::signal(SIGXFSZ, SIG_IGN);
-            rlimit limit;
-            limit.rlim_cur = limit.rlim_max = 100;
-            setrlimit(RLIMIT_FSIZE, &limit);
-            file.write(134, std::string(200, 'x'), "header");
-            file.write(134, "new", "");
-            std::_Exit(0);
-        },
-        testing::ExitedWithCode(0), "");
+    {
+        const FullDisk disk(100);
+        file.write(134, std::string(200, 'x'), "header");
+        file.write(134, "new", "");
+    }
     EXPECT_EQ(content(at("log")), "old\nnew\n");
 }
 
@@ -346,7 +339,10 @@ TEST_F(LogServer, EndsWithoutAComplaint) {
     const auto memory = std::make_shared<Memory>();
     log::add_target(memory);
     log::options().threshold = 7;
-    { log::Server server(at("socket"), inbox); }
+    {
+        log::Server server(at("socket"), inbox);
+        std::this_thread::sleep_for(20ms);  // until it waits
+    }
     log::options().threshold = 6;
     log::drop_targets();
     EXPECT_THAT(memory->records, IsEmpty());

@@ -1,14 +1,14 @@
 #include "core/safefile.h"
 
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <fcntl.h>
 
-#include <csignal>
 #include <filesystem>
+
+#include "common/tests/fulldisk.h"
 
 namespace fs = std::filesystem;
 using namespace safefile;
@@ -67,20 +67,10 @@ TEST_F(SafeFile, ANewFileNeverTakesThePlaceOfAnother) {
 
 TEST_F(SafeFile, AFailedWriteLeavesTheOldContent) {
     replaceFile(at("a"), "old");
-    EXPECT_EXIT(
-        {
-            std::signal(SIGXFSZ, SIG_IGN);
-            rlimit limit;
-            limit.rlim_cur = limit.rlim_max = 4096;
-            setrlimit(RLIMIT_FSIZE, &limit);
-            try {
-                replaceFile(at("a"), std::string(100000, 'x'));
-            } catch (const DataError&) {
-                std::exit(7);
-            }
-            std::exit(0);
-        },
-        testing::ExitedWithCode(7), "");
+    {
+        const FullDisk disk(4096);
+        EXPECT_THROW(replaceFile(at("a"), std::string(100000, 'x')), DataError);
+    }
     EXPECT_EQ(readFile(at("a")), "old");
     EXPECT_EQ(files(), 1u);
 }

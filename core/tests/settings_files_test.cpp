@@ -1,9 +1,8 @@
 #include <gmock/gmock.h>
-#include <sys/resource.h>
 
-#include <csignal>
 #include <nlohmann/json.hpp>
 
+#include "common/tests/fulldisk.h"
 #include "common/tests/ownroot.h"
 #include "core/log/log.h"
 #include "core/settings/generalsettings.h"
@@ -187,17 +186,13 @@ TEST_F(SettingsFiles, CutOffAnywhereAreDamaged) {
 }
 
 TEST_F(SettingsFiles, KeepTheirContentWhenTheDiskIsFull) {
-    rlimit before;
-    getrlimit(RLIMIT_FSIZE, &before);
-    std::signal(SIGXFSZ, SIG_IGN);
     for (const auto& [make, path, text] : files) {
         write(path, text);
         const auto settings = make();
-        const rlimit full{16, before.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &full);
-        const bool saved = settings->saveConfig();
-        setrlimit(RLIMIT_FSIZE, &before);
-        EXPECT_FALSE(saved) << path;
+        {
+            const FullDisk disk(16);
+            EXPECT_FALSE(settings->saveConfig()) << path;
+        }
         EXPECT_EQ(read(path), text);
     }
 }
