@@ -8,6 +8,7 @@
 #include <string>
 
 #include "common/hex.h"
+#include "common/text.h"
 
 namespace kvr::keyfile {
 namespace {
@@ -16,13 +17,6 @@ struct KeyFile {
     std::string path;
     std::map<std::string, std::string, std::less<>> values;
 };
-
-std::string_view trim(std::string_view text) {
-    constexpr std::string_view blank = " \t\r";
-    const auto first = text.find_first_not_of(blank);
-    if (first == text.npos) return {};
-    return text.substr(first, text.find_last_not_of(blank) - first + 1);
-}
 
 /// False when there is no such file. A file that is there but cannot be read must not be passed
 /// over: the next one may hold other keys.

@@ -10,6 +10,7 @@
 #include <ctime>
 #include <string_view>
 
+#include "common/text.h"
 #include "core/log/log.h"
 #include "platform/network.h"
 
@@ -41,9 +42,7 @@ bool makeDirectory(const std::string& path, mode_t mode) {
 }  // namespace
 
 std::string trim(const std::string& text, const std::string& set) {
-    const std::size_t begin = text.find_first_not_of(set);
-    if (begin == text.npos) return {};
-    return text.substr(begin, text.find_last_not_of(set) - begin + 1);
+    return std::string(kvr::trim(text, set));
 }
 
 bool utf8StringContainsOneOf(const std::string& text, const std::string& set) {
@@ -64,11 +63,7 @@ std::wstring widestring(const std::string& text, std::locale locale) {
 }
 
 std::string getCurTimeStr(const std::string& format) {
-    const std::time_t now = std::time(nullptr);
-    std::tm local;
-    char text[64];
-    if (!localtime_r(&now, &local)) return {};
-    return {text, std::strftime(text, sizeof text, format.c_str(), &local)};
+    return kvr::localTime(std::time(nullptr), format.c_str());
 }
 
 std::string getHiResTimeStr() {

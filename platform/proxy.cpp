@@ -1,6 +1,5 @@
 #include "platform/proxy.h"
 
-#include <algorithm>
 #include <charconv>
 #include <cstdint>
 #include <cstdlib>
@@ -8,25 +7,23 @@
 #include <map>
 #include <string_view>
 
+#include "common/text.h"
+
 namespace platform {
 namespace {
 
 using Variables = std::map<std::string, std::string, std::less<>>;
-
-std::string_view trim(std::string_view text, const char* characters) {
-    const std::size_t begin = std::min(text.find_first_not_of(characters), text.size());
-    return text.substr(begin, text.find_last_not_of(characters) + 1 - begin);
-}
 
 /// What PAM adds to the environment at login.
 Variables loginEnvironment() {
     Variables variables;
     std::ifstream file("/etc/environment");
     for (std::string line; std::getline(file, line);) {
-        std::string_view text = trim(std::string_view(line).substr(0, line.find('#')), " \t\r");
+        std::string_view text = kvr::trim(std::string_view(line).substr(0, line.find('#')));
         if (text.starts_with("export ")) text.remove_prefix(7);
         if (const std::size_t equals = text.find('='); equals != text.npos)
-            variables[std::string(text.substr(0, equals))] = trim(text.substr(equals + 1), "\"'");
+            variables[std::string(text.substr(0, equals))] =
+                kvr::trim(text.substr(equals + 1), "\"'");
     }
     return variables;
 }
@@ -41,7 +38,7 @@ std::optional<Proxy> parse(std::string_view url) {
     url.remove_prefix(url.rfind('@') + 1);
 
     const std::size_t colon = url.find(':', url.starts_with('[') ? url.find(']') : 0);
-    Proxy proxy{std::string(trim(url.substr(0, colon), "[]"))};
+    Proxy proxy{std::string(kvr::trim(url.substr(0, colon), "[]"))};
     if (proxy.host.empty()) return {};
     if (colon != url.npos) {
         std::uint16_t port = 0;

@@ -11,6 +11,8 @@
 #include <locale>
 #include <string_view>
 
+#include "common/text.h"
+
 namespace kvr::log {
 namespace {
 
@@ -44,12 +46,7 @@ std::string oneLine(std::string_view text) {
 std::string makeHeader(int priority) {
     using namespace std::chrono;
     const auto uptime = duration_cast<microseconds>(steady_clock::now().time_since_epoch()).count();
-    const std::time_t now = std::time(nullptr);
-    std::tm local;
-    char date[64];
-    std::string header;
-    if (localtime_r(&now, &local))
-        header.assign(date, std::strftime(date, sizeof date, "%F %T", &local));
+    std::string header = localTime(std::time(nullptr), "%F %T");
 
     const auto bar = [&](std::size_t column) {
         header += ' ';

@@ -1,11 +1,11 @@
 #include "core/log/reader.h"
 
 #include <algorithm>
-#include <cctype>
 #include <istream>
 #include <ostream>
 #include <string_view>
 
+#include "common/text.h"
 #include "core/log/log.h"
 
 namespace kvr::log {
@@ -13,7 +13,7 @@ namespace {
 
 constexpr auto npos = std::string_view::npos;
 
-std::time_t localTime(std::tm time) {
+std::time_t fromLocal(std::tm time) {
     time.tm_isdst = -1;  // summer or winter, as that day had it
     return std::mktime(&time);
 }
@@ -22,14 +22,7 @@ std::time_t localTime(std::tm time) {
 std::time_t lenientTime(const std::string& text, const char* format) {
     std::tm time{};
     strptime(text.c_str(), format, &time);
-    return localTime(time);
-}
-
-std::string_view trim(std::string_view text) {
-    const auto blank = [](char c) { return std::isspace(static_cast<unsigned char>(c)) != 0; };
-    while (!text.empty() && blank(text.front())) text.remove_prefix(1);
-    while (!text.empty() && blank(text.back())) text.remove_suffix(1);
-    return text;
+    return fromLocal(time);
 }
 
 std::string_view from(std::string_view text, std::size_t position) {
@@ -48,10 +41,7 @@ bool splitUser(std::string_view text, std::size_t open, Reader::Record& record) 
 }  // namespace
 
 std::string Reader::Record::getDateTime() const {
-    std::tm local;
-    char text[64];
-    if (!localtime_r(&time, &local)) return {};
-    return {text, std::strftime(text, sizeof text, "%Y-%m-%d %H:%M:%S", &local)};
+    return localTime(time, "%F %T");
 }
 
 bool Reader::Filters::addPriority(const std::string& name) {
@@ -63,7 +53,7 @@ bool Reader::Filters::addPriority(const std::string& name) {
 bool Reader::Filters::parseTime(const std::string& text, long& result) {
     std::tm time{};
     if (!strptime(text.c_str(), "%d.%m.%Y:%H:%M:%S", &time)) return false;
-    result = localTime(time);
+    result = fromLocal(time);
     return true;
 }
 

@@ -4,6 +4,8 @@
 #include <cstdio>
 #include <ctime>
 
+#include "common/text.h"
+
 namespace kvr::messages {
 
 namespace {
@@ -32,14 +34,6 @@ constexpr ProtoBook protoBook = {
     "SPS", "PIPE", "SCTP", "FC",
 };
 // clang-format on
-
-/// An empty text when the local time can't be computed.
-std::string localTime(std::time_t time, const char* format) {
-    std::tm parts;
-    char text[32];
-    if (!localtime_r(&time, &parts)) return {};
-    return {text, std::strftime(text, sizeof text, format, &parts)};
-}
 
 }  // namespace
 

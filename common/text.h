@@ -1,0 +1,26 @@
+// What many places do with texts.
+#pragma once
+
+#include <ctime>
+#include <string>
+#include <string_view>
+
+namespace kvr {
+
+/// Without the characters of the set at its start and end.
+constexpr std::string_view trim(std::string_view text, std::string_view set = " \t\n\v\f\r") {
+    const std::size_t begin = text.find_first_not_of(set);
+    if (begin == text.npos) return {};
+    return text.substr(begin, text.find_last_not_of(set) + 1 - begin);
+}
+
+/// A time in local terms, in a format of strftime. Empty when it cannot be told, or not in 63
+/// characters.
+inline std::string localTime(std::time_t time, const char* format) {
+    std::tm local;
+    char text[64];
+    if (!localtime_r(&time, &local)) return {};
+    return {text, std::strftime(text, sizeof text, format, &local)};
+}
+
+}  // namespace kvr
