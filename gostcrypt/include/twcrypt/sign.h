@@ -21,6 +21,7 @@ typedef struct gost3410_param_t {
     uint8_t y[64];
 } gost3410_param_t;
 
+// The sets that the functions below work with.
 extern TWC_API const gost3410_param_t gost3410_param_GostR3410_2001_CryptoPro_TestParamSet;
 extern TWC_API const gost3410_param_t gost3410_param_GostR3410_2001_CryptoPro_A_ParamSet;
 extern TWC_API const gost3410_param_t gost3410_param_GostR3410_2001_CryptoPro_B_ParamSet;
