@@ -1,4 +1,4 @@
-// Containers that are cut, altered or opened under a wrong password, in their tens of thousands.
+// Containers that are cut, altered or opened under a wrong password, by the thousand.
 #include <dlfcn.h>
 #include <sys/random.h>
 
@@ -115,6 +115,24 @@ TEST_P(Damage, EveryAlteredByte) {
         }
 }
 
+TEST_P(Damage, NoRandomBytes) {
+    no_random = true;
+    EXPECT_EQ(update(container), no_random_bytes);
+    Bytes out(container.size(), 0xEE);
+    const Bytes key = kind.key(), seed = kind.seed();
+    EXPECT_EQ(
+        pkcs15_create_conteiner_2012(out.data(), reinterpret_cast<const TSecretKey*>(key.data()),
+                                     seed.data(), 0x10, "", 0, 1),
+        0u);
+    EXPECT_EQ(out, Bytes(container.size(), 0xEE));
+    no_random = false;
+    EXPECT_EQ(update(container), 0);
+}
+
+INSTANTIATE_TEST_SUITE_P(, Damage, testing::Values(gost2001, gost2012), [](const auto& info) {
+    return info.param.version == 1 ? "Gost2001" : "Gost2012";
+});
+
 TEST(DamageCodes, TellWhatWasAltered) {
     const std::pair<std::size_t, int> cases[] = {
         {7, malformed},         // a tag
@@ -137,23 +155,5 @@ TEST(DamageCodes, TellWhatWasAltered) {
     changed[430] ^= 1;
     EXPECT_EQ(gost2012.openKey(changed).bytes, gost2012.key());
 }
-
-TEST_P(Damage, NoRandomBytes) {
-    no_random = true;
-    EXPECT_EQ(update(container), no_random_bytes);
-    Bytes out(container.size(), 0xEE);
-    const Bytes key = kind.key(), seed = kind.seed();
-    EXPECT_EQ(
-        pkcs15_create_conteiner_2012(out.data(), reinterpret_cast<const TSecretKey*>(key.data()),
-                                     seed.data(), 0x10, "", 0, 1),
-        0u);
-    EXPECT_EQ(out, Bytes(container.size(), 0xEE));
-    no_random = false;
-    EXPECT_EQ(update(container), 0);
-}
-
-INSTANTIATE_TEST_SUITE_P(, Damage, testing::Values(gost2001, gost2012), [](const auto& info) {
-    return info.param.version == 1 ? "Gost2001" : "Gost2012";
-});
 
 }  // namespace

@@ -1,6 +1,3 @@
-#include <cstdio>
-#include <set>
-
 #include "containers/xcont/tests/sealed.h"
 #include "testbed/certificates/openssl.h"
 
@@ -106,19 +103,7 @@ private:
         std::size_t digest_length;
         std::string hash, mac, sbox;
     };
-    static inline const Places form2001{
-        178, 142, 46,          314,        542,
-        98,  32,  "md_gost94", "gost-mac", "id-Gost28147-89-CryptoPro-A-ParamSet"},
-        form2012{184,
-                 148,
-                 48,
-                 324,
-                 556,
-                 100,
-                 64,
-                 "md_gost12_512",
-                 "gost-mac-12",
-                 "id-tc26-gost-28147-param-Z"};
+    static const Places form2001, form2012;
 
     Bytes part(std::size_t offset, std::size_t length) const {
         return {container_.begin() + offset, container_.begin() + offset + length};
@@ -142,8 +127,7 @@ private:
         // ECB is CBC without the ciphertext that it adds.
         Bytes key = decrypt("gost89-cbc -nopad", password_key_, Bytes(8), wrapped);
         for (std::size_t i = 8; i < key.size(); ++i) key[i] ^= wrapped[i - 8];
-        // A MAC that starts from the UKM is that of a message with the UKM added to its first
-        // block.
+        // A MAC may start from the UKM, or have it added to the message's first block.
         Bytes message = key;
         for (std::size_t i = 0; i < 8; ++i) message[i] ^= container_[ukm + i];
         const Bytes mac =
@@ -164,6 +148,31 @@ private:
     const Bytes container_;
     const testbed::TemporaryFolder folder_;
     Bytes password_key_;
+};
+
+const OpenSsl::Places OpenSsl::form2001{
+    .salt = 178,
+    .token = 142,
+    .mac_key = 46,
+    .seed = 314,
+    .key = 542,
+    .ciphertext = 98,
+    .digest_length = 32,
+    .hash = "md_gost94",
+    .mac = "gost-mac",
+    .sbox = "id-Gost28147-89-CryptoPro-A-ParamSet",
+};
+const OpenSsl::Places OpenSsl::form2012{
+    .salt = 184,
+    .token = 148,
+    .mac_key = 48,
+    .seed = 324,
+    .key = 556,
+    .ciphertext = 100,
+    .digest_length = 64,
+    .hash = "md_gost12_512",
+    .mac = "gost-mac-12",
+    .sbox = "id-tc26-gost-28147-param-Z",
 };
 
 TEST(Pkcs15, OpenSslOpensWhatIsSealedAndUpdated) {

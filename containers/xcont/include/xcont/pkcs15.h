@@ -9,11 +9,13 @@
 // Readers and updates answer
 //      0  done
 //     30  this is no such container
-//     31  the container was altered          } updates, which then leave it as it was
-//     33  there are no random bytes to be had }
-//     32  wrong password                       updates, and all that reads the form of 2001
-// The form of 2012 opens under any password: a wrong one yields other bytes. A reader that fails
-// leaves zeros.
+//     31  the container was altered (only updates look)
+//     32  wrong password
+//     33  there are no random bytes to be had (updates)
+// A reader that fails leaves zeros, and an update that fails leaves the container as it was.
+//
+// Readers take any password for the form of 2012: a wrong one yields other bytes. An update of a
+// copy tells.
 #pragma once
 
 #include "twcrypt/random.h"
