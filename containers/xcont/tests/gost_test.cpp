@@ -78,4 +78,52 @@ TEST(Gost, HashesAndKeysFromPasswords) {
     EXPECT_EQ(hex(half.bytes), "d857a58391d3258758e95afc03abd134373be1897f70b768e8d270ba80cf3c31");
 }
 
+TEST(Gost, Signatures) {
+    const struct {
+        decltype(&GOST_34_10_2001) sign;
+        const gost3410_param_t& curve;
+        int (*digest)(std::uint8_t* out);
+    } cases[] = {
+        {GOST_34_10_2001, gost3410_param_GostR3410_2001_CryptoPro_A_ParamSet,
+         [](std::uint8_t* out) {
+             return GOST_34_11_94_hash(message.data(), message.size(), nullptr,
+                                       reinterpret_cast<type_u256*>(out));
+         }},
+        {GOST_34_10_2012_256, gost3410_param_GostR3410_2001_CryptoPro_XchA_ParamSet,
+         [](std::uint8_t* out) {
+             return GOST_34_11_2012_hash_256_bit(message.data(), message.size(),
+                                                 reinterpret_cast<type_u256*>(out));
+         }},
+        {GOST_34_10_2012_512, gost3410_param_tc26_gost_3410_12_512_paramSetA,
+         [](std::uint8_t* out) {
+             return GOST_34_11_2012_hash_512_bit(message.data(), message.size(),
+                                                 reinterpret_cast<type_u512*>(out));
+         }},
+    };
+    for (const auto& [sign, curve, digest] : cases) {
+        const int length = static_cast<int>(curve.bits / 8);
+        Bytes key = counting(length, 1), public_key(2 * length), k = counting(length, 50),
+              signature(2 * length), other(2 * length), hash(length);
+        genkey_pair_t pair{{{key.size(), key.data()}, {}, {}, TWC_MASK_NONE},
+                           {public_key.size(), public_key.data()}};
+        sign2012_ctx_t context{nullptr, &pair, {}, 0};
+        __sign2012_ctx_init(&context, &curve);
+        ASSERT_EQ(sign2012_create_pub_key(&context), 0);
+        const auto signInto = [&](Bytes& out, int key_length) {
+            return sign(message.data(), message.size(), key.data(), key_length, public_key.data(),
+                        public_key.size(), k.data(), out.data());
+        };
+        EXPECT_EQ(signInto(signature, length), 0);
+        digest(hash.data());
+        EXPECT_EQ(sign2012_verify(&context, signature.data(), hash.data()), 0);
+
+        // All of k counts, up to its last byte.
+        k.back() ^= 1;
+        EXPECT_EQ(signInto(other, length), 0);
+        EXPECT_NE(other, signature);
+        EXPECT_EQ(sign2012_verify(&context, other.data(), hash.data()), 0);
+        EXPECT_EQ(signInto(other, length - 1), 255);
+    }
+}
+
 }  // namespace

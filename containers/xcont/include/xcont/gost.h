@@ -50,6 +50,20 @@ int pkcs5_PBKDF2(const void* password, uint8_t password_length, const void* salt
 int pkcs5_PBKDF2_2012(const void* password, uint8_t password_length, const void* salt,
                       uint8_t salt_length, uint16_t iterations, type_u256* key);
 
+// Sign a message, on the curves CryptoPro-A, CryptoPro-XchA and tc26 512-A. Answer 0, or 255.
+//
+// `k` is as long as the private key, and random for every signature. The public key is not needed.
+// The signature is s, then r, each with its most significant byte first.
+int GOST_34_10_2001(const void* message, int message_length, const void* private_key,
+                    int private_key_length, const void* public_key, int public_key_length,
+                    const void* k, void* signature);
+int GOST_34_10_2012_256(const void* message, int message_length, const void* private_key,
+                        int private_key_length, const void* public_key, int public_key_length,
+                        const void* k, void* signature);
+int GOST_34_10_2012_512(const void* message, int message_length, const void* private_key,
+                        int private_key_length, const void* public_key, int public_key_length,
+                        const void* k, void* signature);
+
 #pragma GCC visibility pop
 #ifdef __cplusplus
 }
