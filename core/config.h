@@ -56,7 +56,7 @@ public:
 
     // Global parameters
     int GetParams(KvrParamsStruct& params) const;  // 0; fields without a stored value stay
-    void SetParams(const KvrParamsStruct& params);
+    void SetParams(const KvrParamsStruct& params);  // throws where the others answer a code
 
     // Passwords of key containers
     bool SaveKeyContainerPassword(const std::string& key, const KvrSecContainer& password);

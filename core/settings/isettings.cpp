@@ -14,8 +14,11 @@ using nlohmann::json;
 
 namespace {
 
-/// The parser quotes what it read last. That may be a password.
+/// What went wrong, for a line that names the file already.
 std::string reason(const std::exception& error) {
+    if (const auto* system = dynamic_cast<const std::system_error*>(&error))
+        return system->code().message();
+    // The parser quotes what it read last. That may be a password.
     const std::string text = error.what();
     return text.substr(0, text.find("; last read: "));
 }
@@ -59,7 +62,7 @@ bool SettingsFile::saveConfig() const {
     } catch (const safefile::OpenError&) {
         log::debug("Cannot open file \"%s\" for writing") % path;
     } catch (const std::exception& error) {
-        log::debug("Failed to serialize settings to file \"%s\": %s") % path % error.what();
+        log::debug("Failed to serialize settings to file \"%s\": %s") % path % reason(error);
     }
     return false;
 }

@@ -38,8 +38,9 @@ struct Filled : Container {
 
 /// Runs the body as another user, in a process of its own. Answers what the body answers.
 int asNobody(auto body) {
+    const auto run = [&]() noexcept { return setuid(nobody) ? 99 : body(); };
     const pid_t child = fork();
-    if (child == 0) _exit(setuid(nobody) ? 99 : body());
+    if (child == 0) _exit(run());
     int status = 0;
     waitpid(child, &status, 0);
     return WEXITSTATUS(status);
