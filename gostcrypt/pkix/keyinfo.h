@@ -13,8 +13,9 @@ enum : uint32_t {
 
 uint32_t twcpPKIXGost3410AlgorithmId(const twcASNOid_t* oid);
 
-/// Reads the SubjectPublicKeyInfo at the iterator into the key record that is its user pointer, and
-/// checks it.
+/// Reads the SubjectPublicKeyInfo at the iterator into the key record that is its user pointer,
+/// checks it and steps past it. Of a key that is not GOST only the algorithm is read, and the
+/// status is TWC_STATUS_BAD_FORMAT, or TWC_STATUS_BAD_ARGUMENT for an unknown algorithm.
 twcStatus_t twcpPKIXGost3410ParseSubjectPublicKeyInfo(twcASNObjectIterator_t* it);
 /// Checks a key record and fills in the curve, the S-boxes and a missing cipher parameter set.
 twcStatus_t twcpPKIXGost3410SubjectPublicKeyInfoValidate(twcGost3410KeyInfo_t* info);
@@ -22,7 +23,7 @@ twcStatus_t twcpPKIXGost3410SubjectPublicKeyInfoValidate(twcGost3410KeyInfo_t* i
 twcStatus_t twcpX509SubjectPKInfoEncode(const twcGost3410KeyInfo_t* info,
                                         twcASNEncodeIterator_t* it);
 
-/// Allocates the signature when it has no buffer yet.
+/// Allocates the signature when it has no buffer yet; one that it has must fit exactly.
 twcStatus_t twcpPKIXGost3410CreateSignature(const twcGost3410KeyInfo_t* info,
                                             const genkey_t* secret, const binstr_t* data,
                                             binstr_t* signature);
