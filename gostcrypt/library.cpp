@@ -3,6 +3,7 @@
 #include <atomic>
 #include <mutex>
 
+#include "gostcrypt/lib/selftest.h"
 #include "gostcrypt/random.h"
 
 namespace {
@@ -12,10 +13,12 @@ constinit std::atomic<bool> started = false;
 constinit bool pinned = false;   // by twcInit, until twcCleanup
 constinit unsigned holders = 0;  // between twcAcquire and twcRelease
 
-twcStatus_t start() {
+/// With a check, the library counts as started only after passing it.
+twcStatus_t start(twcStatus_t (*check)() = nullptr) {
     if (started) return TWC_STATUS_OK;
     if (const auto status = twc::twcpMemResetRandomInit()) return status;
     random_init(nullptr);
+    if (const auto status = check ? check() : TWC_STATUS_OK) return status;
     started = true;
     return TWC_STATUS_OK;
 }
@@ -25,13 +28,21 @@ void stop() {
     started = false;
 }
 
+twcStatus_t startPinned(twcStatus_t (*check)()) {
+    const std::scoped_lock lock(starting);
+    const auto status = start(check);
+    if (status == TWC_STATUS_OK) pinned = true;
+    return status;
+}
+
 }  // namespace
 
 twcStatus_t twcInit() {
-    const std::scoped_lock lock(starting);
-    const auto status = start();
-    if (status == TWC_STATUS_OK) pinned = true;
-    return status;
+    return startPinned(nullptr);
+}
+
+twcStatus_t twcInitRunTests() {
+    return startPinned(twc::runSelfTests);
 }
 
 void twcCleanup() {
@@ -54,6 +65,11 @@ void twcRelease() {
 
 twcStatus_t twcStatus() {
     return started ? TWC_STATUS_OK : TWC_STATUS_NOT_INITIALISED;
+}
+
+twcStatus_t twcTest() {
+    const std::scoped_lock lock(starting);
+    return started ? twc::runSelfTests() : TWC_STATUS_NOT_INITIALISED;
 }
 
 uint32_t twcGetVersion() {

@@ -6,6 +6,9 @@
 
 namespace twc {
 
+/// Runs them all and answers the first status that is not TWC_STATUS_OK.
+twcStatus_t runSelfTests();
+
 twcStatus_t gost89_self_test();
 twcStatus_t gost89_self_test_RDP_SBOXes();
 twcStatus_t gost15_self_test();

@@ -76,6 +76,14 @@ TEST(Library, TheLastHolderStopsIt) {
     EXPECT_EQ(twcStatus(), TWC_STATUS_NOT_INITIALISED);
 }
 
+TEST(Library, PassesItsSelfTests) {
+    EXPECT_EQ(twcTest(), TWC_STATUS_NOT_INITIALISED);
+    EXPECT_EQ(twcInitRunTests(), TWC_STATUS_OK);
+    EXPECT_EQ(twcStatus(), TWC_STATUS_OK);
+    EXPECT_EQ(twcTest(), TWC_STATUS_OK);
+    twcCleanup();
+}
+
 /// Wipes sixteen megabytes from eight threads; returns how many wipes failed.
 int wipeFromManyThreads(const std::function<void()>& meanwhile) {
     std::atomic<int> failures = 0, running = 8;
