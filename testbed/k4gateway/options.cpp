@@ -1,0 +1,137 @@
+#include "testbed/k4gateway/options.h"
+
+#include <fcntl.h>
+#include <linux/if_tun.h>
+#include <net/if.h>
+#include <openssl/crypto.h>
+#include <sys/ioctl.h>
+
+#include <cerrno>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <functional>
+#include <map>
+#include <sstream>
+#include <stdexcept>
+#include <system_error>
+
+namespace k4gateway {
+namespace {
+
+constexpr const char* help = R"(k4gateway --certificate FILE --key FILE [OPTION...]
+
+A K4 gateway for tests and demonstrations. It prints the port it listens on, then what its clients
+do. SIGUSR1 closes all connections, SIGTERM ends the program.
+
+  --certificate FILE     its certificate and the issuers, PEM
+  --key FILE             its private key, PEM
+  --clients FILE         authorities of client certificates, PEM; such clients need no login
+  --user LOGIN:PASSWORD[:ONE-TIME-PASSWORD]
+                         lets this user in; may be repeated
+  --address ADDRESS      IPv4 address to listen on (127.0.0.1)
+  --port PORT            port to listen on (0: any free one)
+  --configuration JSON   the network configuration that clients get
+  --ping SECONDS         time between pings (10; 0: none)
+  --tun NAME             exchanges packets with this TUN device, which `ip tuntap add` has made;
+                         packets from the device go to the latest client
+
+Without a device the gateway answers by itself: ICMP echo requests, and UDP packets with their own
+content, save those for port 9, which are only counted. A frame that holds no IPv4 packet comes back
+as it is.
+
+Faults
+  --forged               shows a copy of its certificate that has another key and signed itself
+  --odd-writes           cuts everything that it sends at random places
+  --together             sends the answer to the request and the configuration in one record
+  --slow-reading         reads ten records a second
+  --raw HEX              sends these bytes after the configuration: 8300 is a frame of unknown type
+  --silent-at STAGE      neither reads nor sends from here on
+  --close-at STAGE       closes the connection here
+  --no-notice            closes connections without saying so in TLS
+
+A STAGE is `handshake`, `request` (before it is answered), `configuration` (before it is sent) or
+`tunnel`.
+)";
+
+Stage stage(const std::string& name) {
+    static const std::map<std::string, Stage> stages = {{"handshake", Stage::handshake},
+                                                        {"request", Stage::request},
+                                                        {"configuration", Stage::configuration},
+                                                        {"tunnel", Stage::tunnel}};
+    return stages.at(name);
+}
+
+User user(const std::string& text) {
+    User user;
+    std::istringstream parts(text);
+    std::getline(parts, user.login, ':');
+    std::getline(parts, user.password, ':');
+    std::getline(parts, user.oneTimePassword);
+    return user;
+}
+
+std::string bytes(const std::string& hex) {
+    std::string result(hex.size() / 2, '\0');
+    std::size_t length;
+    if (!OPENSSL_hexstr2buf_ex(reinterpret_cast<unsigned char*>(result.data()), result.size(),
+                               &length, hex.c_str(), '\0'))
+        throw std::invalid_argument("not hexadecimal");
+    return result;
+}
+
+int openTun(const std::string& name) {
+    const int device = open("/dev/net/tun", O_RDWR | O_NONBLOCK | O_CLOEXEC);
+    ifreq request{};
+    request.ifr_flags = IFF_TUN | IFF_NO_PI;
+    name.copy(request.ifr_name, IFNAMSIZ - 1);
+    if (ioctl(device, TUNSETIFF, &request) < 0)
+        throw std::system_error(errno, std::generic_category(), name);
+    return device;
+}
+
+}  // namespace
+
+Options readOptions(int argc, char** argv) {
+    Options o;
+    int next = 1;
+    const auto value = [&]() -> std::string {
+        if (next == argc) throw std::invalid_argument("value missing");
+        return argv[next++];
+    };
+    const std::map<std::string, std::function<void()>> switches = {
+        {"--help", [] { std::exit(std::fputs(help, stdout) < 0); }},
+        {"--certificate", [&] { o.certificate = value(); }},
+        {"--key", [&] { o.key = value(); }},
+        {"--clients", [&] { o.clients = value(); }},
+        {"--user", [&] { o.users.push_back(user(value())); }},
+        {"--address", [&] { o.address = value(); }},
+        {"--port", [&] { o.port = static_cast<std::uint16_t>(std::stoi(value())); }},
+        {"--configuration", [&] { o.configuration = value(); }},
+        {"--ping",
+         [&] { o.ping = std::chrono::milliseconds(std::lround(std::stod(value()) * 1000)); }},
+        {"--tun", [&] { o.tun = openTun(value()); }},
+        {"--forged", [&] { o.forged = true; }},
+        {"--odd-writes", [&] { o.oddWrites = true; }},
+        {"--together", [&] { o.together = true; }},
+        {"--slow-reading", [&] { o.slowReading = true; }},
+        {"--raw", [&] { o.raw = bytes(value()); }},
+        {"--silent-at", [&] { o.silentAt = stage(value()); }},
+        {"--close-at", [&] { o.closeAt = stage(value()); }},
+        {"--no-notice", [&] { o.notice = false; }},
+    };
+    while (next < argc) {
+        const std::string name = argv[next++];
+        try {
+            switches.at(name)();
+        } catch (const std::exception& error) {
+            throw std::invalid_argument("wrong option " + name + " (" + error.what() +
+                                        "), see --help");
+        }
+    }
+    if (o.certificate.empty() || o.key.empty())
+        throw std::invalid_argument("--certificate and --key are needed, see --help");
+    return o;
+}
+
+}  // namespace k4gateway
