@@ -1,7 +1,8 @@
 // Certificates, CRLs, PKCS#7 bundles and PKCS#10 requests with GOST keys.
 //
-// Parsed records own a copy of their input, and their byte strings point into it. Verification here
-// is the signature alone: dates, key usage and the chain of names are the caller's business.
+// Parsed records own a copy of their input, and their byte strings point into it. A record that did
+// not parse holds nothing; to free it again does no harm. Verification here is the signature alone:
+// dates, key usage and the chain of names are the caller's business.
 #pragma once
 
 #include <time.h>
@@ -346,7 +347,8 @@ TWC_API twcStatus_t twcPKCS10AttributeAdd(twcPKCS10_t* request, const twcASNOid_
 // Signs with the pair's private key; `out` receives the request, to be released with binstr_free.
 TWC_API twcStatus_t twcPKCS10CreateRequest(twcPKCS10_t* request, const genkey_pair_t* keys,
                                            binstr_t* out);
-// The same, but leaves body and signature to the caller, who releases them with binstr_free.
+// The same, but leaves body and signature to the caller, who releases them with binstr_free before
+// the request itself.
 TWC_API twcStatus_t twcpPKCS10CreateRequestReal(twcPKCS10_t* request, const genkey_pair_t* keys,
                                                 binstr_t* out);
 TWC_API twcStatus_t twcPKCS10ParseBinary(twcPKCS10_t* request, const binstr_t* der);

@@ -1,0 +1,188 @@
+#include <span>
+
+#include "gostcrypt/lib/twin.h"
+#include "gostcrypt/lib/vector.h"
+#include "gostcrypt/pkix/builder.h"
+#include "gostcrypt/pkix/name.h"
+
+using namespace twc;
+
+namespace {
+
+std::span<twcPKCS10Attribute_t> attributesOf(const twcPKCS10_t* request) {
+    return {static_cast<twcPKCS10Attribute_t*>(request->attributes.data),
+            request->attributes.count};
+}
+
+std::span<binstr_t> valuesOf(const twcPKCS10Attribute_t& attribute) {
+    return {static_cast<binstr_t*>(attribute.values.data), attribute.values.count};
+}
+
+twcStatus_t addValue(twcPKCS10Attribute_t& attribute, const binstr_t* value) {
+    if (const auto status = twcpVectorExpand(&attribute.values)) return status;
+    const auto status =
+        binstr_dup(static_cast<binstr_t*>(attribute.values.data) + attribute.values.count, value);
+    if (!status) ++attribute.values.count;
+    return status;
+}
+
+void freeAttribute(twcPKCS10Attribute_t& attribute) {
+    for (auto& value : valuesOf(attribute)) binstr_free(&value);
+    twcpVectorFree(&attribute.values);
+}
+
+// ---- writing
+
+// GOST R 34.10-94 has a name here, but no signatures.
+const twcASNOid_t* signatureAlgorithmOf(const twcASNOid_t* key) {
+    static constexpr struct {
+        const twcASNOid_t *key, *signature;
+    } table[] = {
+        {&twcASNOidid_GostR3410_94, &twcASNOidid_GostR3411_94_with_GostR3410_94},
+        {&twcASNOidid_GostR3410_2001, &twcASNOidid_GostR3411_94_with_GostR3410_2001},
+        {&twcASNOidid_tc26_gost3410_12_256, &twcASNOidid_tc26_signwithdigest_gost3410_12_256},
+        {&twcASNOidid_tc26_gost3410_12_512, &twcASNOidid_tc26_signwithdigest_gost3410_12_512},
+        {&twcASNOidid_twcsp_gost3410_2001_key, &twcASNOidid_twcsp_gost3410_2001},
+        {&twcASNOidid_twcsp_gost3410_2012_key, &twcASNOidid_twcsp_gost3410_2012},
+    };
+    for (const auto& row : table)
+        if (row.key == key) return row.signature;
+    return nullptr;  // the check of the key lets no other pass
+}
+
+void addAttributes(Builder& builder, const twcPKCS10_t* request) {
+    builder.open(twcASNTypePKCS10TaggedAttributes);
+    for (const auto& attribute : attributesOf(request)) {
+        builder.open(twcASNTypePKCS10Attribute).add(*attribute.oid).open(twcASNTypeSET_OF);
+        for (const auto& value : valuesOf(attribute)) builder.add(value);
+        builder.close().close();
+    }
+    builder.close();
+}
+
+// The signed part.
+twcStatus_t createBody(const twcPKCS10_t* request, binstr_t* out) {
+    uint8_t zero = 0;
+    return encode(out, [&](Builder& builder) {
+        builder.open(twcASNTypePKCS10CertificationRequestInfo)
+            .add(twcASNTypeINTEGER, binstr_t{1, &zero})
+            .add(twcpX509NameEncode, request->subject)
+            .add(twcpX509SubjectPKInfoEncode, request->keyInfo);
+        addAttributes(builder, request);
+        builder.close();
+    });
+}
+
+twcStatus_t createWhole(const twcPKCS10_t* request, binstr_t* out) {
+    return encode(out, [&](Builder& builder) {
+        builder.open(twcASNTypePKCS10CertificationRequest)
+            .add(request->body)
+            .open(twcASNTypeX509AlgorithmIdentifier)
+            .add(*request->signatureAlgorithm)
+            .close()
+            .add(twcASNTypeBIT_STRING, request->signature)
+            .close();
+    });
+}
+
+// ---- reading
+
+twcStatus_t readBody(Members field, twcPKCS10_t* request) {
+    const binstr_t& version = field.take()->content;
+    if (version.length != 1 || version.data[0] != 0) return TWC_STATUS_SHORT_INPUT;
+    if (const auto status = get_rdname(field.take(), &request->subject)) return status;
+    return readKeyInfo(field, &request->keyInfo);
+}
+
+twcStatus_t readRequest(twcPKCS10_t* request) {
+    Members field = Members(request->asn).inside();
+    request->body = field.encoding();
+    if (const auto status = readBody(field.take().inside(), request)) return status;
+    request->signatureAlgorithm = algorithm(field.take());
+    request->signature = field->content;
+    return TWC_STATUS_OK;
+}
+
+}  // namespace
+
+twcStatus_t twcPKCS10Init(twcPKCS10_t* request) {
+    *request = {};
+    twcStatus_t status = twcASNObjectInit(&request->asn);
+    if (!status) status = twcX509NameInit(&request->subject);
+    if (!status) status = twcpVectorInit(&request->attributes, 32, sizeof(twcPKCS10Attribute_t));
+    return status;
+}
+
+twcStatus_t twcPKCS10SetSubjectName(twcPKCS10_t* request, const twcX509Name_t* name) {
+    twcX509Name_t copy;
+    if (const auto status = twcX509NameCopy(&copy, name)) return status;
+    twcX509NameFree(&request->subject);
+    request->subject = copy;
+    return TWC_STATUS_OK;
+}
+
+twcStatus_t twcPKCS10AttributeAdd(twcPKCS10_t* request, const twcASNOid_t* oid,
+                                  const binstr_t* value) {
+    for (auto& attribute : attributesOf(request))
+        if (attribute.oid == oid) return addValue(attribute, value);
+
+    twcPKCS10Attribute_t added{oid, {}};
+    twcStatus_t status = twcpVectorInit(&added.values, 4, sizeof(binstr_t));
+    if (!status) status = addValue(added, value);
+    if (!status) status = twcpVectorExpand(&request->attributes);
+    if (status)
+        freeAttribute(added);
+    else
+        static_cast<twcPKCS10Attribute_t*>(request->attributes.data)[request->attributes.count++] =
+            added;
+    return status;
+}
+
+twcStatus_t twcpPKCS10CreateRequestReal(twcPKCS10_t* request, const genkey_pair_t* keys,
+                                        binstr_t* out) {
+    *out = request->body = request->signature = {};
+    request->keyInfo.publicKey = keys->public_key;
+    twcStatus_t status = twcpPKIXGost3410SubjectPublicKeyInfoValidate(&request->keyInfo);
+    if (status) return status;
+    request->signatureAlgorithm = signatureAlgorithmOf(request->keyInfo.algorithm);
+    if (request->signatureAlgorithm == &twcASNOidid_GostR3411_94_with_GostR3410_94)
+        return TWC_STATUS_BAD_FORMAT;
+
+    status = createBody(request, &request->body);
+    if (!status)
+        status = twcpPKIXGost3410CreateSignature(&request->keyInfo, &keys->secret, &request->body,
+                                                 &request->signature);
+    return status ? status : createWhole(request, out);
+}
+
+twcStatus_t twcPKCS10CreateRequest(twcPKCS10_t* request, const genkey_pair_t* keys, binstr_t* out) {
+    const twcStatus_t status = twcpPKCS10CreateRequestReal(request, keys, out);
+    binstr_free(&request->body);
+    binstr_free(&request->signature);
+    return status;
+}
+
+twcStatus_t twcPKCS10ParseBinary(twcPKCS10_t* request, const binstr_t* der) {
+    twcStatus_t status = twcPKCS10Init(request);
+    if (!status)
+        status =
+            twcASNObjectDecodeBinary(&request->asn, &twcASNTypePKCS10CertificationRequest, der);
+    if (!status) status = readRequest(request);
+    if (status) twcPKCS10Free(request);
+    return status;
+}
+
+void twcPKCS10Free(twcPKCS10_t* request) {
+    twcX509NameFree(&request->subject);
+    for (auto& attribute : attributesOf(request)) freeAttribute(attribute);
+    twcpVectorFree(&request->attributes);
+    twcASNObjectFree(&request->asn);
+    *request = {};
+}
+
+TWC_TWIN(twcPKCS10Init, twcpPKCS10Init)
+TWC_TWIN(twcPKCS10SetSubjectName, twcpPKCS10SetSubjectName)
+TWC_TWIN(twcPKCS10AttributeAdd, twcpPKCS10AttributeAdd)
+TWC_TWIN(twcPKCS10CreateRequest, twcpPKCS10CreateRequest)
+TWC_TWIN(twcPKCS10ParseBinary, twcpPKCS10ParseBinary)
+TWC_TWIN(twcPKCS10Free, twcpPKCS10Free)

@@ -1,0 +1,55 @@
+#include <cstdlib>
+
+#include "gostcrypt/lib/twin.h"
+#include "gostcrypt/libasn/engine.h"
+#include "gostcrypt/libasn/types/types.h"
+
+namespace {
+
+twcStatus_t addCertificate(twcX509CertChain_t* chain, const twcASNValue_t& value) {
+    auto* cert = static_cast<twcX509Cert_st*>(std::malloc(sizeof(twcX509Cert_st)));
+    if (!cert) return TWC_STATUS_NO_MEMORY;
+    const binstr_t der{value.length, const_cast<uint8_t*>(value.start)};
+    const twcStatus_t status = twcX509CertParseBinary(cert, &der);
+    if (status)
+        std::free(cert);
+    else
+        twcX509CertChainAddTail(chain, cert);
+    return status;
+}
+
+}  // namespace
+
+twcStatus_t twcPKCS7Init(twcPKCS7_t* bundle) {
+    return twcASNObjectInit(&bundle->asn);
+}
+
+twcStatus_t twcPKCS7ParseBinary(twcPKCS7_t* bundle, const binstr_t* der) {
+    return twcASNObjectDecodeBinary(&bundle->asn, &twcASNTypePKCS7ContentInfo, der);
+}
+
+twcStatus_t twcPKCS7ExtractCertChain(const twcPKCS7_t* bundle, twcX509CertChain_t* chain) {
+    twcX509CertChainInit(chain);
+    twcASNObjectIterator_t it;
+    for (auto end = twcpASNObjectIteratorInit(&it, &bundle->asn, nullptr); !end;) {
+        if (it.value->type != &twcASNTypeX509Certificate) {
+            end = twcpASNObjectIteratorNext(&it);
+            continue;
+        }
+        if (const auto status = addCertificate(chain, *it.value)) {
+            twcX509CertChainFree(chain);
+            return status;
+        }
+        end = twcpASNObjectIteratorNextSibling(&it);
+    }
+    return TWC_STATUS_OK;
+}
+
+void twcPKCS7Free(twcPKCS7_t* bundle) {
+    twcASNObjectFree(&bundle->asn);
+}
+
+TWC_TWIN(twcPKCS7Init, twcpPKCS7Init)
+TWC_TWIN(twcPKCS7ParseBinary, twcpPKCS7ParseBinary)
+TWC_TWIN(twcPKCS7ExtractCertChain, twcpPKCS7ExtractCertChain)
+TWC_TWIN(twcPKCS7Free, twcpPKCS7Free)
