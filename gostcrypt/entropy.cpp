@@ -4,8 +4,7 @@
 #include <algorithm>
 
 #include "common/wipe.h"
-#include "gostcrypt/include/twcrypt/hash.h"
-#include "gostcrypt/lib/util.h"
+#include "gostcrypt/crypto/calls.h"
 #include "gostcrypt/random.h"
 
 namespace twc {
@@ -111,30 +110,16 @@ Verdict takeSamples(random_state_t& state, std::span<const random_entropy_item_t
     return Verdict::Taken;
 }
 
-bool hash256(const std::uint8_t* data, std::size_t length, std::uint8_t* digest) {
-    kvr::Wiped<twcGostHash2012Ctx_t> context;
-    return twcGostHash2012Init(&context, TWC_HASH_2012_256) == TWC_STATUS_OK &&
-           twcGostHash2012Update(&context, data, length) == TWC_STATUS_OK &&
-           twcGostHash2012Finalize(&context, digest) == TWC_STATUS_OK;
-}
-
-/// Derives the generator's key from the gathered bits, and from its output the seed to store.
+/// Derives the generator's key from the gathered bits.
 Verdict seedFrom(random_state_t& state, const random_pool_t& gathered, random_seed_t* seed) {
-    kvr::Wiped<random_seed_t> hashed, fresh;
+    kvr::Wiped<random_seed_t> hashed;
     std::uint8_t iv[32];
-    if (!hash256(gathered.bits, gathered.bit_count / 8, hashed.key) ||
-        !hash256(hashed.key, sizeof hashed.key, iv))
+    if (hash2012_example(gathered.bits, gathered.bit_count / 8, hashed.key, sizeof hashed.key) ||
+        hash2012_example(hashed.key, sizeof hashed.key, iv, sizeof iv))
         return Verdict::Patterned;
     std::copy_n(iv, sizeof hashed.iv, hashed.iv);
-    random_install(state, hashed);
-    if (!random_draw(state, bytesOf(fresh))) return Verdict::Patterned;
-
-    state.next_seed = fresh;
-    if (seed) *seed = fresh;
-    state.seeding_time = time_in_seconds();
-    state.output_count = 0;
-    state.broken = !random_output_is_sound(state);
-    return Verdict::Taken;
+    return random_start(state, hashed, seed) == TWC_STATUS_RNG_TEST_FAILED ? Verdict::Patterned
+                                                                           : Verdict::Taken;
 }
 
 /// Updates the readiness, and seeds the generator once it has reached 100 %.

@@ -49,6 +49,16 @@ bool reseedIsDue(const random_state_t& state) {
                                   time_in_seconds() - state.seeding_time >= state.age_limit);
 }
 
+/// Draws and tests the output that decides whether a new seed is any good.
+bool outputIsSound(random_state_t& state) {
+    std::array<std::uint8_t, 4096> sample;
+    for (int attempt = 0; attempt < 3; ++attempt) {
+        if (!random_draw(state, sample)) return false;
+        if (random_reglament_test(sample) == TWC_STATUS_OK) return true;
+    }
+    return false;
+}
+
 /// Goes on from the stored next seed. The generator is broken when that fails.
 twcStatus_t reseed(random_state_t& state, int* new_seed, random_seed_t* next_seed) {
     const std::uint64_t output_count = state.output_count;
@@ -66,16 +76,6 @@ twcStatus_t reseed(random_state_t& state, int* new_seed, random_seed_t* next_see
 
 }  // namespace
 
-void random_install(random_state_t& state, const random_seed_t& seed) {
-    std::ranges::copy(seed.key, state.key);
-    // The vector's first half is the upper half of the counter, its second half goes unused.
-    std::uint32_t start;
-    std::memcpy(&start, seed.iv, 4);
-    state.counter = std::uint64_t{__builtin_bswap32(start)} << 32;
-    state.keystream_left = 0;
-    state.seeded = 1;
-}
-
 bool random_draw(random_state_t& state, std::span<std::uint8_t> out) {
     while (!out.empty()) {
         if (!nextBlock(state)) return false;
@@ -86,30 +86,24 @@ bool random_draw(random_state_t& state, std::span<std::uint8_t> out) {
     return true;
 }
 
-bool random_output_is_sound(random_state_t& state) {
-    std::array<std::uint8_t, 4096> sample;
-    for (int attempt = 0; attempt < 3; ++attempt) {
-        if (!random_draw(state, sample)) return false;
-        if (random_reglament_test(sample) == TWC_STATUS_OK) return true;
-    }
-    return false;
-}
-
-twcStatus_t random_set_custom_seed_unlocked(random_state_t& state, const random_seed_t& seed,
-                                            random_seed_t* next_seed) {
-    random_install(state, seed);
-    std::ranges::fill(state.block, 0);
+twcStatus_t random_start(random_state_t& state, const random_seed_t& seed,
+                         random_seed_t* next_seed) {
+    std::ranges::copy(seed.key, state.key);
+    // The vector's first half is the upper half of the counter, its second half goes unused.
+    std::uint32_t start;
+    std::memcpy(&start, seed.iv, 4);
+    state.counter = std::uint64_t{__builtin_bswap32(start)} << 32;
+    state.keystream_left = 0;
     state.output_count = 0;
-    state.ready = 100;
+    state.seeded = 1;
 
-    // One seed for this generator to go on from, one for the caller to store.
+    // One to go on from here, one for the caller to store: the same would come to serve twice.
     struct Seeds {
         random_seed_t own, callers;
-        std::uint8_t unused[16];
     };
     kvr::Wiped<Seeds> fresh;
     if (!random_draw(state, bytesOf(fresh))) return TWC_STATUS_RNG_TEST_FAILED;
-    if (!random_output_is_sound(state)) {
+    if (!outputIsSound(state)) {
         state.broken = 1;
         return TWC_STATUS_FAILED;
     }
@@ -117,6 +111,13 @@ twcStatus_t random_set_custom_seed_unlocked(random_state_t& state, const random_
     state.seeding_time = time_in_seconds();
     if (next_seed) *next_seed = fresh.callers;
     return TWC_STATUS_OK;
+}
+
+twcStatus_t random_set_custom_seed_unlocked(random_state_t& state, const random_seed_t& seed,
+                                            random_seed_t* next_seed) {
+    std::ranges::fill(state.block, 0);
+    state.ready = 100;
+    return random_start(state, seed, next_seed);
 }
 
 twcStatus_t random_generate_chunk(random_state_t& state, RandomBlock& out, int* new_seed,

@@ -43,13 +43,12 @@ private:
     random_t& generator_;
 };
 
-/// Goes on from another key, without any test.
-void random_install(random_state_t& state, const random_seed_t& seed);
 /// Fills `out` with output and never reseeds; false when five blocks in a row fail their test.
 bool random_draw(random_state_t& state, std::span<std::uint8_t> out);
-/// Draws and tests the output that decides whether a new seed is any good.
-bool random_output_is_sound(random_state_t& state);
-/// Seeds the generator and tests it.
+/// Goes on from another key and tests what comes of it. `next_seed` may be null.
+twcStatus_t random_start(random_state_t& state, const random_seed_t& seed,
+                         random_seed_t* next_seed);
+/// The same from a caller's seed, whose output depends on nothing before.
 twcStatus_t random_set_custom_seed_unlocked(random_state_t& state, const random_seed_t& seed,
                                             random_seed_t* next_seed);
 /// One block of output, reseeding the generator when that is due.

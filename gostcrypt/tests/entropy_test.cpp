@@ -127,6 +127,15 @@ TEST(Entropy, WithdrawingNeverMakesAnUnseededGeneratorReady) {
     EXPECT_EQ(generator.ready(), 99);
 }
 
+// Otherwise the next start would repeat what this generator draws after reseeding itself.
+TEST(Entropy, TheSeedToStoreIsNotTheGeneratorsOwn) {
+    Generator generator;
+    ASSERT_EQ(generator.add({{0, noise.data(), 512}}), TWC_STATUS_OK);
+    ASSERT_EQ(generator.ready(), 100);
+    EXPECT_NE(vectors::hex(twc::bytesOf(generator.seed)),
+              vectors::hex(twc::bytesOf(generator.state.next_seed)));
+}
+
 TEST(Entropy, NothingNewLeavesASeededGeneratorAlone) {
     Generator custom;
     EXPECT_EQ(custom.add({}), TWC_STATUS_OK);

@@ -120,7 +120,7 @@ twcStatus_t twcGostHash2012RestoreState(Context* context, const void* saved, uin
 
 twcStatus_t twc::hash2012_example(const void* data, std::uint64_t length, void* digest,
                                   std::uint64_t digest_length) {
-    Context context;
+    kvr::Wiped<Context> context;
     if (const auto status = twcGostHash2012Init(&context, 8 * digest_length)) return status;
     if (const auto status = twcGostHash2012Update(&context, data, length)) return status;
     return twcGostHash2012Finalize(&context, digest);
