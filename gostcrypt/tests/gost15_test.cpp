@@ -301,6 +301,34 @@ TEST_F(Gost15Refusals, DamagedSavedStates) {
               TWC_STATUS_BAD_ARGUMENT);
 }
 
+// Each field is possible by itself, but no message comes to such a state.
+TEST_F(Gost15Refusals, ContradictorySavedStates) {
+    Context context(16, TWC_MODE_CTR);
+    const auto finish = [&](std::uint32_t mode, std::uint8_t iv_length) {
+        Bytes state(16 + 42 + iv_length);
+        state[0] = static_cast<std::uint8_t>(state.size());
+        std::memcpy(&state[8], &mode, 4);
+        state[12] = 2;  // an encryption in pieces
+        state[16] = 5;  // bytes wait for the rest of their block
+        state[33] = iv_length;
+        EXPECT_EQ(twcGost15RestoreState(context.get(), state.data(), state.size()), TWC_STATUS_OK);
+        size = 16;
+        return twcGost15EncryptFinal(context.get(), key, out.data(), &size);
+    };
+    EXPECT_EQ(finish(TWC_MODE_OFB, 0), TWC_STATUS_BAD_ARGUMENT);
+    EXPECT_EQ(finish(TWC_MODE_CTR, 3), TWC_STATUS_LENGTH_MISMATCH);
+    EXPECT_EQ(finish(TWC_MODE_CTR_ACPKM, 16), TWC_STATUS_SHORT_INPUT);
+
+    Context authenticated(16, TWC_MODE_OMAC_ACPKM);
+    EXPECT_EQ(twcGost15SetParametersACPKM(authenticated.get(), 32, 96), TWC_STATUS_OK);
+    Bytes mac(2 * 16 + 53);
+    size = mac.size();
+    EXPECT_EQ(twcGost15MACSaveState(authenticated.get(), mac.data(), &size), TWC_STATUS_OK);
+    mac[77] = 1;  // a block left under a key that was never taken
+    EXPECT_EQ(twcGost15MACRestoreState(context.get(), mac.data(), mac.size()),
+              TWC_STATUS_BAD_ARGUMENT);
+}
+
 TEST(Gost15, SelfTestPasses) {
     EXPECT_EQ(twc::gost15_self_test(), TWC_STATUS_OK);
 }

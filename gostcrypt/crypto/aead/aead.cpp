@@ -14,10 +14,9 @@ using namespace twc;
 
 struct twcAEADCtx_t {
     std::uint32_t block_length = 0;
-    std::uint32_t phase =
-        0;                  // of a message in pieces: TWC_AEAD_ASSOCIATED or TWC_AEAD_TEXT; else 0
-    bool encrypts = false;  // its direction
-    bool used = false;      // the nonce has served its message
+    std::uint32_t phase = 0;  // TWC_AEAD_* while a message comes in pieces
+    bool encrypts = false;    // its direction
+    bool used = false;        // the nonce has served its message
 
     MgmState::Block encryption_nonce{}, authentication_nonce{};  // first bit 0 and 1
     MgmState state{};
@@ -108,8 +107,7 @@ void addAssociated(twcAEADCtx_t& context, Mgm& mgm, Bytes data) {
 }  // namespace
 
 twcStatus_t twcAEADCtxAlloc(twcAEADCtx_t** out, uint32_t lanes, uint32_t block_length) {
-    const bool known = block_length == TWC_BLOCK_MAGMA || block_length == TWC_BLOCK_KUZNYECHIK;
-    if (!out || lanes != 1 || !known) return TWC_STATUS_BAD_ARGUMENT;
+    if (!out || lanes != 1 || !isBlockLength(block_length)) return TWC_STATUS_BAD_ARGUMENT;
     *out = new (std::nothrow) twcAEADCtx_t;
     if (!*out) return TWC_STATUS_NO_MEMORY;
     (*out)->block_length = block_length;

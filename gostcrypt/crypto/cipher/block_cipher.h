@@ -19,6 +19,11 @@ inline void unmask(const genkey_t& key, PlainKey256& plain) {
     genkey_unmask_to(&key, &target);
 }
 
+/// Whether one of the ciphers of GOST R 34.12-2015 has blocks of this length.
+constexpr bool isBlockLength(std::uint64_t length) {
+    return length == TWC_BLOCK_MAGMA || length == TWC_BLOCK_KUZNYECHIK;
+}
+
 /// One of the ciphers, chosen by the block length. It forgets its key in the end.
 struct BlockCipher {
     BlockCipher() {}

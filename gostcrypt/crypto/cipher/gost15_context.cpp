@@ -43,8 +43,7 @@ twcStatus_t gost15::ScopedContext::start(std::uint32_t mode, std::uint64_t secti
 }
 
 twcStatus_t twcGost15CtxAlloc(twcGost15Ctx_t** out, uint32_t algorithm, uint32_t block_length) {
-    if (!out || algorithm != TWC_GOST15 ||
-        (block_length != TWC_BLOCK_MAGMA && block_length != TWC_BLOCK_KUZNYECHIK))
+    if (!out || algorithm != TWC_GOST15 || !isBlockLength(block_length))
         return TWC_STATUS_BAD_ARGUMENT;
     *out = static_cast<twcGost15Ctx_t*>(std::calloc(1, sizeof(twcGost15Ctx_t)));
     if (!*out) return TWC_STATUS_NO_MEMORY;
@@ -53,9 +52,9 @@ twcStatus_t twcGost15CtxAlloc(twcGost15Ctx_t** out, uint32_t algorithm, uint32_t
 }
 
 twcStatus_t twcGost15CtxInit(twcGost15Ctx_t* context, uint32_t algorithm) {
-    if (!context || algorithm != TWC_GOST15) return TWC_STATUS_BAD_ARGUMENT;
+    if (!context || algorithm != TWC_GOST15 || !isBlockLength(context->block_length))
+        return TWC_STATUS_BAD_ARGUMENT;
     const uint32_t length = context->block_length;
-    if (length != TWC_BLOCK_MAGMA && length != TWC_BLOCK_KUZNYECHIK) return TWC_STATUS_BAD_ARGUMENT;
     twcpGost15FreeIVStorage(context);
     *context = {};
     context->block_length = length;
@@ -85,12 +84,10 @@ twcStatus_t twcGost15ForGenerator(twcGost15Ctx_t* context) {
 }
 
 twcStatus_t twcGost15SetMode(twcGost15Ctx_t* context, uint32_t mode, uint32_t flags) {
-    if (!context || !isMode(mode)) return TWC_STATUS_BAD_ARGUMENT;
+    if (!context || !isMode(mode) || !isBlockLength(context->block_length))
+        return TWC_STATUS_BAD_ARGUMENT;
     context->mode = mode;
     context->flags = flags;
-    std::ranges::fill(context->mac, 0);
-    context->portions_used = 0;
-    context->portion_blocks_left = 0;
     startMessage(*context);
     return TWC_STATUS_OK;
 }

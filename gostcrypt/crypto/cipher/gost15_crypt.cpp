@@ -18,13 +18,16 @@ bool takesWholeBlocks(std::uint32_t mode) {
     return mode == TWC_MODE_ECB || mode == TWC_MODE_CBC;
 }
 
-twcStatus_t checkIv(const twcGost15Ctx_t& context, modes::Register iv) {
+/// Whether the mode has the IV and the sections that it needs.
+twcStatus_t checkSettings(const twcGost15Ctx_t& context, modes::Register iv) {
     if (context.mode == TWC_MODE_ECB) return TWC_STATUS_OK;
     if (!iv.data() || iv.empty()) return TWC_STATUS_BAD_ARGUMENT;
     const bool wholeBlocks = context.mode == TWC_MODE_OFB || context.mode == TWC_MODE_CBC;
     const bool fits =
         wholeBlocks ? iv.size() % context.block_length == 0 : iv.size() >= context.block_length;
-    return fits ? TWC_STATUS_OK : TWC_STATUS_LENGTH_MISMATCH;
+    if (!fits) return TWC_STATUS_LENGTH_MISMATCH;
+    const bool needsSections = context.mode == TWC_MODE_CTR_ACPKM;
+    return needsSections && !context.section_size ? TWC_STATUS_SHORT_INPUT : TWC_STATUS_OK;
 }
 
 /// The mode under the key of one call.
@@ -127,9 +130,7 @@ twcStatus_t check(const twcGost15Ctx_t& context, const twcGost15Vio_t& stream, D
     if (stream.length == 0)
         return context.mode == TWC_MODE_ECB ? TWC_STATUS_END : TWC_STATUS_BAD_ARGUMENT;
     if (!isKey256(stream.key) || !stream.in || !stream.out) return TWC_STATUS_BAD_ARGUMENT;
-    if (const auto status = checkIv(context, {stream.iv, stream.iv_length})) return status;
-    if (context.mode == TWC_MODE_CTR_ACPKM && context.section_size == 0)
-        return TWC_STATUS_SHORT_INPUT;
+    if (const auto status = checkSettings(context, {stream.iv, stream.iv_length})) return status;
     if (!last || direction == Direction::Encrypt || !takesWholeBlocks(context.mode))
         return TWC_STATUS_OK;
     const std::uint64_t total = waiting(context, direction) + stream.length;
@@ -209,6 +210,7 @@ twcStatus_t finish(twcGost15Ctx_t* context, const genkey_t* key, void* out,
     if (*out_length < size) return TWC_STATUS_NO_MEMORY;
     if (!isKey256(key)) return TWC_STATUS_BAD_ARGUMENT;
     if (!(context->flags & openFlag(direction))) return TWC_STATUS_FAILED;
+    if (const auto status = checkSettings(*context, ownIv(*context))) return status;
     Crypt(*context, *key, ownIv(*context), direction).finish(static_cast<std::uint8_t*>(out));
     return TWC_STATUS_OK;
 }

@@ -36,7 +36,7 @@ twcStatus_t twcGost15SaveState(twcGost15Ctx_t* context, void* out, binstr_t* siz
 }
 
 twcStatus_t twcGost15RestoreState(twcGost15Ctx_t* context, const void* state, uint64_t size) {
-    if (!context || !state) return TWC_STATUS_BAD_ARGUMENT;
+    if (!context || !state || !isBlockLength(context->block_length)) return TWC_STATUS_BAD_ARGUMENT;
     const uint32_t n = context->block_length;
     RecordReader record(state, size);
     if (record.number<std::uint64_t>() != size) return TWC_STATUS_LENGTH_MISMATCH;
@@ -102,7 +102,7 @@ twcStatus_t twcGost15MACSaveState(twcGost15Ctx_t* context, void* out, uint64_t* 
 }
 
 twcStatus_t twcGost15MACRestoreState(twcGost15Ctx_t* context, const void* state, uint64_t size) {
-    if (!context || !state) return TWC_STATUS_BAD_ARGUMENT;
+    if (!context || !state || !isBlockLength(context->block_length)) return TWC_STATUS_BAD_ARGUMENT;
     if (size != macStateSize(*context)) return TWC_STATUS_LENGTH_MISMATCH;
     const uint32_t n = context->block_length;
     twcGost15Ctx_t restored{};
@@ -122,6 +122,8 @@ twcStatus_t twcGost15MACRestoreState(twcGost15Ctx_t* context, const void* state,
     if (restored.mode == TWC_MODE_OMAC_ACPKM &&
         (restored.section_size % n || restored.master_section_size % SectionKeys::portionLength(n)))
         return TWC_STATUS_SHORT_INPUT;
+    const std::uint64_t most_left = restored.portions_used ? restored.section_size / n : 0;
+    if (restored.portion_blocks_left > most_left) return TWC_STATUS_BAD_ARGUMENT;
     if (const auto status = twcGost15CtxInit(context, TWC_GOST15)) return status;
     *context = restored;
     return TWC_STATUS_OK;

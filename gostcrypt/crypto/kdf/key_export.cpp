@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "gostcrypt/crypto/calls.h"
+#include "gostcrypt/crypto/cipher/block_cipher.h"
 #include "gostcrypt/crypto/secret_bytes.h"
 #include "gostcrypt/include/twcrypt/extra.h"
 #include "gostcrypt/lib/twin.h"
@@ -16,10 +17,6 @@ bool present(const genkey_t* key) {
     return key && key->key.data;
 }
 
-bool isBlock(std::uint32_t length) {
-    return length == TWC_BLOCK_MAGMA || length == TWC_BLOCK_KUZNYECHIK;
-}
-
 }  // namespace
 
 // Both work on IV | key | MAC. The MAC is that of everything before it, and everything after the IV
@@ -29,7 +26,7 @@ twcStatus_t twcKExp15(const genkey_t* key, const genkey_t* encryption_key, const
                       const void* iv, uint64_t iv_length, uint32_t block_length, void* out,
                       binstr_t* out_length) {
     if (!present(key) || !present(encryption_key) || !present(mac_key) || !iv || !iv_length ||
-        !isBlock(block_length) || !out_length)
+        !isBlockLength(block_length) || !out_length)
         return TWC_STATUS_BAD_ARGUMENT;
     const std::uint64_t size = key->key.length + block_length;
     if (!out) {
@@ -56,7 +53,7 @@ twcStatus_t twcKImp15(const void* in, uint64_t length, const genkey_t* encryptio
                       const genkey_t* mac_key, const void* iv, uint64_t iv_length,
                       uint32_t block_length, genkey_t* key) {
     if (!in || !length || !present(encryption_key) || !present(mac_key) || !iv || !iv_length ||
-        !isBlock(block_length) || !key)
+        !isBlockLength(block_length) || !key)
         return TWC_STATUS_BAD_ARGUMENT;
     if (length < block_length) return TWC_STATUS_LENGTH_MISMATCH;
     const std::uint64_t key_length = length - block_length;
