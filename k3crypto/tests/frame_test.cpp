@@ -88,6 +88,15 @@ TEST_F(FrameTest, LateFramesPassOnceAndOldOnesNever) {
     EXPECT_EQ(receiver.counter, 1000);
 }
 
+TEST_F(FrameTest, NothingOfAConnectionStaysInMemory) {
+    alignas(enc_info) std::array<unsigned char, sizeof(enc_info)> memory;
+    auto* info = new (&memory) enc_info;
+    EXPECT_TRUE(InitEncryptKey(*info, counting<32>(0).data(), counting<32>(0).data(),
+                               counting<8>(0).data(), sbox.data()));
+    info->~enc_info();
+    EXPECT_THAT(memory, testing::Each(0));
+}
+
 TEST_F(FrameTest, ADegenerateSubstitutionTableEndsTheStart) {
     const std::array<unsigned char, 64> zeros{};
     EXPECT_FALSE(InitEncryptKey(sender, counting<32>(0).data(), counting<32>(0).data(),
