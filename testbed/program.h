@@ -2,7 +2,7 @@
 #pragma once
 
 #include <fcntl.h>
-#include <spawn.h>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -18,7 +18,8 @@
 
 namespace testbed {
 
-/// A gateway or a proxy on a free port of 127.0.0.1, which runs until the object goes.
+/// A gateway or a proxy on a free port of 127.0.0.1. It runs until the object goes, or the thread
+/// that made it.
 class Program {
 public:
     /// The folder's name and what its `--help` tells.
@@ -28,13 +29,17 @@ public:
         for (auto& argument : arguments) line.push_back(argument.data());
         line.push_back(nullptr);
 
-        posix_spawn_file_actions_t files;
-        posix_spawn_file_actions_init(&files);
-        posix_spawn_file_actions_addopen(&files, 1, output_.c_str(), O_CREAT | O_WRONLY, 0600);
-        posix_spawn_file_actions_adddup2(&files, 1, 2);
-        const int error = posix_spawn(&process_, line[0], &files, nullptr, line.data(), environ);
-        posix_spawn_file_actions_destroy(&files);
-        if (error != 0) throw std::runtime_error(arguments[0] + " doesn't start");
+        const int output = open(output_.c_str(), O_CREAT | O_WRONLY, 0600);
+        process_ = fork();
+        if (process_ == 0) {
+            prctl(PR_SET_PDEATHSIG, SIGTERM);  // should the test crash
+            dup2(output, STDOUT_FILENO);
+            dup2(output, STDERR_FILENO);
+            closefrom(STDERR_FILENO + 1);  // the test's connections must end when it closes them
+            execv(line[0], line.data());
+            _exit(127);
+        }
+        close(output);
         try {
             port_ = static_cast<std::uint16_t>(std::stoi(waitFor("listening on port ")));
         } catch (...) {

@@ -16,6 +16,9 @@ std::optional<std::string> answerPacket(std::string_view packet) {
     // Swapped addresses and ports leave every checksum right.
     auto& ip = *reinterpret_cast<iphdr*>(answer.data());
     std::swap(ip.saddr, ip.daddr);
+    if (ip.protocol != IPPROTO_UDP && ip.protocol != IPPROTO_ICMP) return std::nullopt;
+    if (ntohs(ip.frag_off) & IP_OFFMASK) return answer;  // its beginning has told what it is
+
     const std::size_t header = ip.ihl * 4;
     if (answer.size() < header + sizeof(udphdr)) return std::nullopt;
     if (ip.protocol == IPPROTO_UDP) {
@@ -24,7 +27,7 @@ std::optional<std::string> answerPacket(std::string_view packet) {
         return udp.source == htons(9) ? std::nullopt : std::optional(std::move(answer));
     }
     auto& icmp = *reinterpret_cast<icmphdr*>(answer.data() + header);
-    if (ip.protocol != IPPROTO_ICMP || icmp.type != ICMP_ECHO) return std::nullopt;
+    if (icmp.type != ICMP_ECHO) return std::nullopt;
     icmp.type = ICMP_ECHOREPLY;
     const unsigned sum = ntohs(icmp.checksum) + (ICMP_ECHO << 8);
     icmp.checksum = htons(static_cast<std::uint16_t>(sum + (sum >> 16)));

@@ -161,7 +161,7 @@ void Session::takeFrames() {
     std::string_view rest = in_;
     while (const auto frame = takeFrame(rest)) {
         if (frame->opcode == Opcode::pong) {
-            ++pongs_;
+            pongs_ += frame->payload == "\1";
             continue;
         }
         received_.add(frame->payload);

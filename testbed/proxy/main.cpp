@@ -43,7 +43,7 @@ std::string base64(const std::string& bytes) {
 std::string fromBase64(std::string text) {
     auto* const bytes = reinterpret_cast<std::uint8_t*>(text.data());
     const int length = EVP_DecodeBlock(bytes, bytes, static_cast<int>(text.size()));
-    if (length < 0) throw std::invalid_argument("no Base64: " + text);
+    if (length < 0) throw std::invalid_argument("the client sent no Base64");
     text.resize(length);
     return text;
 }

@@ -22,7 +22,7 @@ std::string utf16(std::string text) {
     const iconv_t converter = iconv_open("UTF-16LE", "UTF-8");
     const bool failed = iconv(converter, &from, &left, &to, &room) == static_cast<std::size_t>(-1);
     iconv_close(converter);
-    if (failed) throw std::invalid_argument("not UTF-8: " + text);
+    if (failed) throw std::invalid_argument("login or password is not UTF-8");
     result.resize(result.size() - room);
     return result;
 }
