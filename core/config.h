@@ -55,7 +55,7 @@ public:
     void ListAccounts(std::list<_Account>& accounts) const;
 
     // Global parameters
-    int GetParams(KvrParamsStruct& params) const;  // 0; fields without a stored value stay
+    int GetParams(KvrParamsStruct& params) const;   // 0; fields without a stored value stay
     void SetParams(const KvrParamsStruct& params);  // throws where the others answer a code
 
     // Passwords of key containers

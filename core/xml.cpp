@@ -1,6 +1,8 @@
 #include "core/xml.h"
 
+#include <algorithm>
 #include <stdexcept>
+#include <unordered_map>
 #include <utility>
 
 #include "core/log/log.h"
@@ -11,29 +13,57 @@ namespace {
 // Nobody nests this deep, and a hostile file must not exhaust the stack.
 constexpr int maxDepth = 32;
 
-/// Takes the first element off `text`. False when there is none, or none that ends; then only its
-/// "<" is taken off, and it counts as plain text.
-bool parse(std::string_view& text, XMLTag& tag, int depth) {
-    text.remove_prefix(std::min(text.find('<'), text.size()));
-    if (text.empty()) return false;
-    text.remove_prefix(1);
-    const std::size_t close = text.find('>');
-    if (close == text.npos) return false;
-    tag.name = text.substr(0, close);
-    const std::string endTag = "</" + tag.name + ">";
-    const std::size_t end = text.find(endTag, close);
-    if (end == text.npos) return false;
-
-    std::string_view inside = text.substr(close + 1, end - close - 1);
-    text.remove_prefix(end + endTag.size());
-    tag.value = inside;
-    while (!inside.empty() && depth < maxDepth) {
-        XMLTag child;
-        if (parse(inside, child, depth + 1) && !child.value.empty())
-            tag.children.push_back(std::move(child));
+/// Reads the elements of one text. It knows beforehand where elements end, for a search from each
+/// "<" would take hours in a text made for that.
+class Parser {
+public:
+    explicit Parser(std::string_view text) : text_(text) {
+        for (std::size_t tag = text.find("</"); tag != text.npos; tag = text.find("</", tag + 2))
+            if (const auto name = nameAt(tag + 2)) ends_[*name].push_back(tag);
     }
-    return true;
-}
+
+    /// Moves `at` behind the first element before `limit`. False when there is none, or none that
+    /// ends; then only its "<" is passed, and counts as plain text.
+    bool parse(std::size_t& at, std::size_t limit, XMLTag& tag, int depth = 0) const {
+        at = std::min(text_.find('<', at), limit);
+        if (at == limit) return false;
+        const auto name = nameAt(++at);
+        if (!name) return false;
+        tag.name = *name;
+        const std::size_t begin = at + name->size() + 1;
+        const std::size_t end = findEnd(*name, begin);
+        if (end >= limit) return false;
+
+        at = begin;
+        while (at < end && depth < maxDepth) {
+            XMLTag child;
+            if (parse(at, end, child, depth + 1) && !child.value.empty())
+                tag.children.push_back(std::move(child));
+        }
+        tag.value = text_.substr(begin, end - begin);
+        at = end + name->size() + 3;
+        return true;
+    }
+
+private:
+    /// What stands before the next ">". Nothing when another "<" comes first.
+    std::optional<std::string_view> nameAt(std::size_t begin) const {
+        const std::size_t end = text_.find_first_of("<>", begin);
+        if (end == text_.npos || text_[end] == '<') return {};
+        return text_.substr(begin, end - begin);
+    }
+
+    /// The first end tag of that name, or npos.
+    std::size_t findEnd(std::string_view name, std::size_t from) const {
+        const auto ends = ends_.find(name);
+        if (ends == ends_.end()) return text_.npos;
+        const auto end = std::ranges::lower_bound(ends->second, from);
+        return end == ends->second.end() ? text_.npos : *end;
+    }
+
+    std::string_view text_;
+    std::unordered_map<std::string_view, std::vector<std::size_t>> ends_;  // positions by name
+};
 
 void print(const XMLTag& tag, std::size_t depth, std::string& out) {
     out.append(depth, '\t').append("<").append(tag.name).append(">");
@@ -57,7 +87,8 @@ void print(const XMLTag& tag, std::size_t depth, std::string& out) {
 
 bool XMLTag::Load(std::string_view text) {
     *this = {};
-    return parse(text, *this, 0);
+    std::size_t at = 0;
+    return Parser(text).parse(at, text.size(), *this);
 }
 
 std::string XMLTag::Store() const {

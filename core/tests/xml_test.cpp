@@ -61,6 +61,12 @@ TEST(XmlTag, SurvivesAnyDepth) {
     EXPECT_NE(stored(text).find("<29999>x</29999>"), std::string::npos);
 }
 
+TEST(XmlTag, ATextFullOfBeginningsTakesNoTime) {
+    std::string text = "<R>";
+    for (int i = 0; i < 300000; ++i) text += "<a>";
+    EXPECT_EQ(stored(text + "</R>"), text + "</R>\n");
+}
+
 TEST(XmlTag, AnEmptiedElementStays) {
     XMLTag root("R");
     XMLTag& section = root.Add(XMLTag("S"));
