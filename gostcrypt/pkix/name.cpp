@@ -9,8 +9,7 @@
 
 namespace {
 
-// The values of one relative distinguished name are neighbours: `next` is the following one or
-// null.
+// Values of one relative distinguished name are neighbours: `next` is the following one, or null.
 std::span<twcX509NameValue_t> valuesOf(const twcX509Name_t* name) {
     return {static_cast<twcX509NameValue_t*>(name->values.data), name->values.count};
 }

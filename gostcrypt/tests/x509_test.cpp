@@ -77,6 +77,16 @@ TEST(X509, CopiesAreIndependent) {
     twcX509CertFree(&copy);
 }
 
+TEST(X509, VerifiesThePublishedExample) {
+    const auto examples = vectors::load("x509");
+    const Request request(vectors::base64(examples[0]));
+    const Certificate cert(vectors::base64(examples[1]));
+    const RevocationList crl(vectors::base64(examples[2]));
+    EXPECT_EQ(twcX509CertVerify(&cert, &cert), TWC_STATUS_OK);
+    EXPECT_EQ(twcX509CertVerifyBlob(&cert, &request.body, &request.signature), TWC_STATUS_OK);
+    EXPECT_EQ(twcX509CRLVerify(&crl, &cert), TWC_STATUS_OK);
+}
+
 // ---- certificates made by hand
 
 Bytes extensions(std::initializer_list<Bytes> list) {
