@@ -7,7 +7,6 @@
 #include "gostcrypt/crypto/cipher/modes.h"
 #include "gostcrypt/crypto/record.h"
 #include "gostcrypt/include/twcrypt/extra.h"
-#include "gostcrypt/lib/twin.h"
 #include "gostcrypt/lib/util.h"
 
 using namespace twc;
@@ -387,19 +386,3 @@ twcStatus_t twcAEADRestoreState(twcAEADCtx_t* context, const void* state, uint64
         return TWC_STATUS_NO_MEMORY;
     }
 }
-
-TWC_TWIN(twcAEADCtxAlloc, twcpAEADCtxAlloc)
-TWC_TWIN(twcAEADCtxInit, twcpAEADCtxInit)
-TWC_TWIN(twcAEADCtxAllocInitialized, twcpAEADCtxAllocInitialized)
-TWC_TWIN(twcAEADCtxFree, twcpAEADCtxFree)
-TWC_TWIN(twcAEADSetNonce, twcpAEADSetNonce)
-TWC_TWIN(twcAEADEncryptSimple, twcpAEADEncryptSimple)
-TWC_TWIN(twcAEADDecryptSimple, twcpAEADDecryptSimple)
-TWC_TWIN(twcAEADImitGetValue, twcpAEADImitGetValue)
-TWC_TWIN(twcAEADImitSetValue, twcpAEADImitSetValue)
-TWC_TWIN(twcAEADEncryptUpdate, twcpAEADEncryptUpdate)
-TWC_TWIN(twcAEADEncryptFinal, twcpAEADEncryptFinal)
-TWC_TWIN(twcAEADDecryptUpdate, twcpAEADDecryptUpdate)
-TWC_TWIN(twcAEADDecryptFinal, twcpAEADDecryptFinal)
-TWC_TWIN(twcAEADSaveState, twcpAEADSaveState)
-TWC_TWIN(twcAEADRestoreState, twcpAEADRestoreState)

@@ -5,7 +5,6 @@
 #include <cstdlib>
 
 #include "gostcrypt/crypto/cipher/acpkm.h"
-#include "gostcrypt/lib/twin.h"
 
 using namespace twc;
 using namespace twc::gost15;
@@ -129,13 +128,3 @@ twcStatus_t twcGost15SetStateSimple(twcGost15Ctx_t* context, const void* iv, uin
     stream.iv_length = iv_length;
     return twcGost15SetState(context, &stream, 1);
 }
-
-TWC_TWIN(twcGost15CtxAlloc, twcpGost15CtxAlloc)
-TWC_TWIN(twcGost15CtxInit, twcpGost15CtxInit)
-TWC_TWIN(twcGost15CtxAllocInitialized, twcpGost15CtxAllocInitialized)
-TWC_TWIN(twcGost15CtxFree, twcpGost15CtxFree)
-TWC_TWIN(twcGost15ForGenerator, twcpGost15ForGenerator)
-TWC_TWIN(twcGost15SetMode, twcpGost15SetMode)
-TWC_TWIN(twcGost15SetParametersACPKM, twcpGost15SetParametersACPKM)
-TWC_TWIN(twcGost15SetState, twcpGost15SetState)
-TWC_TWIN(twcGost15SetStateSimple, twcpGost15SetStateSimple)

@@ -4,7 +4,6 @@
 
 #include "gostcrypt/crypto/cipher/acpkm.h"
 #include "gostcrypt/crypto/cipher/gost15_context.h"
-#include "gostcrypt/lib/twin.h"
 
 using namespace twc;
 using namespace twc::gost15;
@@ -256,12 +255,3 @@ twcStatus_t twcGost15DecryptFinal(twcGost15Ctx_t* context, const genkey_t* key, 
                                   uint64_t* out_length) {
     return finish(context, key, out, out_length, Direction::Decrypt);
 }
-
-TWC_TWIN(twcGost15Encrypt, twcpGost15Encrypt)
-TWC_TWIN(twcGost15Decrypt, twcpGost15Decrypt)
-TWC_TWIN(twcGost15EncryptSimple, twcpGost15EncryptSimple)
-TWC_TWIN(twcGost15DecryptSimple, twcpGost15DecryptSimple)
-TWC_TWIN(twcGost15EncryptUpdate, twcpGost15EncryptUpdate)
-TWC_TWIN(twcGost15DecryptUpdate, twcpGost15DecryptUpdate)
-TWC_TWIN(twcGost15EncryptFinal, twcpGost15EncryptFinal)
-TWC_TWIN(twcGost15DecryptFinal, twcpGost15DecryptFinal)

@@ -4,7 +4,6 @@
 
 #include "gostcrypt/crypto/cipher/acpkm.h"
 #include "gostcrypt/crypto/cipher/gost15_context.h"
-#include "gostcrypt/lib/twin.h"
 #include "gostcrypt/lib/util.h"
 
 using namespace twc;
@@ -145,8 +144,3 @@ twcStatus_t twcGost15MACGetValue(twcGost15Ctx_t* context, const genkey_t* key, v
     Mac(*context, *key).finish(static_cast<std::uint8_t*>(out));
     return TWC_STATUS_OK;
 }
-
-TWC_TWIN(twcGost15MAC, twcpGost15MAC)
-TWC_TWIN(twcGost15MACSimple, twcpGost15MACSimple)
-TWC_TWIN(twcGost15MACUpdate, twcpGost15MACUpdate)
-TWC_TWIN(twcGost15MACGetValue, twcpGost15MACGetValue)

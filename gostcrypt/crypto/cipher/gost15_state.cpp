@@ -5,7 +5,6 @@
 #include "gostcrypt/crypto/cipher/acpkm.h"
 #include "gostcrypt/crypto/cipher/gost15_context.h"
 #include "gostcrypt/crypto/record.h"
-#include "gostcrypt/lib/twin.h"
 
 using namespace twc;
 using namespace twc::gost15;
@@ -128,8 +127,3 @@ twcStatus_t twcGost15MACRestoreState(twcGost15Ctx_t* context, const void* state,
     *context = restored;
     return TWC_STATUS_OK;
 }
-
-TWC_TWIN(twcGost15SaveState, twcpGost15SaveState)
-TWC_TWIN(twcGost15RestoreState, twcpGost15RestoreState)
-TWC_TWIN(twcGost15MACSaveState, twcpGost15MACSaveState)
-TWC_TWIN(twcGost15MACRestoreState, twcpGost15MACRestoreState)

@@ -3,7 +3,6 @@
 #include <cstdlib>
 
 #include "gostcrypt/crypto/cipher/modes.h"
-#include "gostcrypt/lib/twin.h"
 
 using namespace twc;
 
@@ -335,19 +334,3 @@ twcStatus_t twcGost89MACGetValue(twcGost89Ctx_t* context, void* out) {
     std::memcpy(out, context->mac, blockLength * context->streams);
     return TWC_STATUS_OK;
 }
-
-TWC_TWIN(twcGost89CtxAlloc, twcpGost89CtxAlloc)
-TWC_TWIN(twcGost89CtxInit, twcpGost89CtxInit)
-TWC_TWIN(twcGost89CtxAllocInitialized, twcpGost89CtxAllocInitialized)
-TWC_TWIN(twcGost89CtxFree, twcpGost89CtxFree)
-TWC_TWIN(twcGost89SetMode, twcpGost89SetMode)
-TWC_TWIN(twcGost89SetMemResetWithConst, twcpGost89SetMemResetWithConst)
-TWC_TWIN(twcGost89SetState, twcpGost89SetState)
-TWC_TWIN(twcGost89SetStateSimple, twcpGost89SetStateSimple)
-TWC_TWIN(twcGost89Encrypt, twcpGost89Encrypt)
-TWC_TWIN(twcGost89Decrypt, twcpGost89Decrypt)
-TWC_TWIN(twcGost89MAC, twcpGost89MAC)
-TWC_TWIN(twcGost89EncryptSimple, twcpGost89EncryptSimple)
-TWC_TWIN(twcGost89DecryptSimple, twcpGost89DecryptSimple)
-TWC_TWIN(twcGost89MACSimple, twcpGost89MACSimple)
-TWC_TWIN(twcGost89MACGetValue, twcpGost89MACGetValue)

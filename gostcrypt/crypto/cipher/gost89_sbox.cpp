@@ -6,7 +6,6 @@
 
 #include "common/hex.h"
 #include "gostcrypt/crypto/cipher/gost89_rounds.h"
-#include "gostcrypt/lib/twin.h"
 
 namespace {
 
@@ -105,8 +104,6 @@ twcStatus_t twcGost89SboxInit(twcSbox_t sbox, const uint8_t* packed) {
     __atomic_store_n(&own->mark, prepared, __ATOMIC_RELEASE);
     return TWC_STATUS_OK;
 }
-TWC_TWIN(twcGost89SboxInit, twcpGost89SboxInit)
 
 // Nothing to release: the object and its memory are the caller's.
 void twcGost89SboxFree(twcSbox_t) {}
-TWC_TWIN(twcGost89SboxFree, twcpGost89SboxFree)

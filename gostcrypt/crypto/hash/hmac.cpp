@@ -2,8 +2,6 @@
 
 #include <cstring>
 
-#include "gostcrypt/lib/twin.h"
-
 using namespace twc;
 
 namespace {
@@ -104,14 +102,12 @@ twcStatus_t twcHMACInit(twcHMACCtx_t* context, const binstr_t* key, uint32_t hma
     setKey(*context, *ops, *key);
     return TWC_STATUS_OK;
 }
-TWC_TWIN(twcHMACInit, twcpHMACInit)
 
 twcStatus_t twcHMACUpdate(twcHMACCtx_t* context, const binstr_t* data) {
     if (!context || !context->ops || !readable(data)) return TWC_STATUS_BAD_ARGUMENT;
     context->ops->update(context->running, data->data, data->length);
     return TWC_STATUS_OK;
 }
-TWC_TWIN(twcHMACUpdate, twcpHMACUpdate)
 
 twcStatus_t twcHMACFinalize(twcHMACCtx_t* context, void* out) {
     if (!context || !context->ops || !out) return TWC_STATUS_BAD_ARGUMENT;
@@ -119,7 +115,6 @@ twcStatus_t twcHMACFinalize(twcHMACCtx_t* context, void* out) {
     kvr::wipe(context, sizeof *context);
     return TWC_STATUS_OK;
 }
-TWC_TWIN(twcHMACFinalize, twcpHMACFinalize)
 
 twcStatus_t twcGostHmac94(void* out, const binstr_t* key, const binstr_t* message) {
     return hmac(out, key, message, TWC_HMAC_94);

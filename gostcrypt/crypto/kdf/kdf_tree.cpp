@@ -2,7 +2,6 @@
 #include "gostcrypt/crypto/cipher/block_cipher.h"
 #include "gostcrypt/crypto/hash/hmac.h"
 #include "gostcrypt/include/twcrypt/extra.h"
-#include "gostcrypt/lib/twin.h"
 #include "gostcrypt/lib/util.h"
 
 using namespace twc;
@@ -35,7 +34,6 @@ twcStatus_t twcKDFTree256(const genkey_t* key, const void* label, uint64_t label
     }
     return TWC_STATUS_OK;
 }
-TWC_TWIN(twcKDFTree256, twcpKDFTree256)
 
 twcStatus_t twcKDF256(const genkey_t* key, const void* label, uint64_t label_length,
                       const void* seed, uint64_t seed_length, void* out) {

@@ -4,7 +4,6 @@
 #include "gostcrypt/crypto/calls.h"
 #include "gostcrypt/crypto/cipher/block_cipher.h"
 #include "gostcrypt/include/twcrypt/extra.h"
-#include "gostcrypt/lib/twin.h"
 
 using namespace twc;
 
@@ -25,4 +24,3 @@ twcStatus_t twcKEG(const uint8_t* secret, const uint8_t* peer, const uint8_t* h,
     const genkey_t key{{agreed.size(), agreed.data()}, {}, {}, TWC_MASK_NONE};
     return twcKDFTree256(&key, "kdf tree", 8, h + 16, 8, 1, 512, out);
 }
-TWC_TWIN(twcKEG, twcpKEG)

@@ -6,7 +6,6 @@
 #include "gostcrypt/crypto/cipher/block_cipher.h"
 #include "gostcrypt/crypto/secret_bytes.h"
 #include "gostcrypt/include/twcrypt/extra.h"
-#include "gostcrypt/lib/twin.h"
 #include "gostcrypt/lib/util.h"
 
 using namespace twc;
@@ -47,7 +46,6 @@ twcStatus_t twcKExp15(const genkey_t* key, const genkey_t* encryption_key, const
     return gost15_encrypt_example(plain.data, size, encryption_key, iv, iv_length, TWC_MODE_CTR,
                                   block_length, 0, out);
 }
-TWC_TWIN(twcKExp15, twcpKExp15)
 
 twcStatus_t twcKImp15(const void* in, uint64_t length, const genkey_t* encryption_key,
                       const genkey_t* mac_key, const void* iv, uint64_t iv_length,
@@ -80,4 +78,3 @@ twcStatus_t twcKImp15(const void* in, uint64_t length, const genkey_t* encryptio
     genkey_mask(key);
     return TWC_STATUS_OK;
 }
-TWC_TWIN(twcKImp15, twcpKImp15)

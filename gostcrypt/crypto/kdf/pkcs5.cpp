@@ -4,7 +4,6 @@
 
 #include "common/wipe.h"
 #include "gostcrypt/crypto/kdf/pbkdf2.h"
-#include "gostcrypt/lib/twin.h"
 
 using namespace twc;
 
@@ -105,7 +104,6 @@ twcStatus_t twcPKCS5DeriveKeyNoCheck(Request* request, genkey_t* key) {
             return TWC_STATUS_BAD_FORMAT;
     }
 }
-TWC_TWIN(twcPKCS5DeriveKeyNoCheck, twcpPKCS5DeriveKeyNoCheck)
 
 twcStatus_t twcPKCS5DeriveKey(Request* request, genkey_t* key) {
     if (!complete(request) || request->iterations < 1000 || request->salt->length < 8 ||
@@ -113,17 +111,14 @@ twcStatus_t twcPKCS5DeriveKey(Request* request, genkey_t* key) {
         return TWC_STATUS_BAD_ARGUMENT;
     return twcPKCS5DeriveKeyNoCheck(request, key);
 }
-TWC_TWIN(twcPKCS5DeriveKey, twcpPKCS5DeriveKey)
 
 twcStatus_t twcPKCS5Encrypt(const Request* request, const void* in, void* out, uint64_t length) {
     return crypt(twcGost89EncryptSimple, request, in, out, length);
 }
-TWC_TWIN(twcPKCS5Encrypt, twcpPKCS5Encrypt)
 
 twcStatus_t twcPKCS5Decrypt(const Request* request, const void* in, void* out, uint64_t length) {
     return crypt(twcGost89DecryptSimple, request, in, out, length);
 }
-TWC_TWIN(twcPKCS5Decrypt, twcpPKCS5Decrypt)
 
 twcStatus_t twcPKCS5MAC(const Request* request, const void* data, uint64_t length, void* out,
                         uint64_t out_length) {
@@ -141,4 +136,3 @@ twcStatus_t twcPKCS5MAC(const Request* request, const void* data, uint64_t lengt
                 static_cast<std::uint8_t*>(out));
     return TWC_STATUS_OK;
 }
-TWC_TWIN(twcPKCS5MAC, twcpPKCS5MAC)
