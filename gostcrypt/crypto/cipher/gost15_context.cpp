@@ -69,6 +69,7 @@ twcStatus_t twcGost15CtxAllocInitialized(twcGost15Ctx_t** out, uint32_t algorith
 void twcGost15CtxFree(twcGost15Ctx_t* context) {
     if (!context) return;
     twcpGost15FreeIVStorage(context);
+    kvr::wipe(context, sizeof *context);
     std::free(context);
 }
 

@@ -261,6 +261,7 @@ twcStatus_t twcGost89CtxAllocInitialized(twcGost89Ctx_t** out, uint32_t streams,
 }
 
 void twcGost89CtxFree(twcGost89Ctx_t* context) {
+    if (context) kvr::wipe(context, sizeof *context);
     std::free(context);
 }
 

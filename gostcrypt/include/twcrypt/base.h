@@ -14,12 +14,11 @@ typedef int twcStatus_t;
 
 enum {
     TWC_STATUS_OK = 0,
-    TWC_STATUS_FAILED = 1,       // a check failed: signature, MAC, self test, tag of an ASN.1 value
-    TWC_STATUS_SHORT_INPUT = 2,  // the input ends inside an item, or is no whole number of units
-    TWC_STATUS_BAD_ARGUMENT = 3,  // null, out of range, of a wrong fixed size, context not set up
-    TWC_STATUS_NOT_IMPLEMENTED = 4,  // no encoder for this ASN.1 type
-    TWC_STATUS_BAD_FORMAT =
-        5,  // malformed or unsupported data; a mode that does not allow the call
+    TWC_STATUS_FAILED = 1,            // signature, MAC or self test is wrong; generator not ready
+    TWC_STATUS_SHORT_INPUT = 2,       // ends inside an item, or is no whole number of units
+    TWC_STATUS_BAD_ARGUMENT = 3,      // null, out of range, or a context that is not set up
+    TWC_STATUS_NOT_IMPLEMENTED = 4,   // no encoder for this ASN.1 type
+    TWC_STATUS_BAD_FORMAT = 5,        // malformed or unsupported data, or the wrong mode for it
     TWC_STATUS_NOT_INITIALISED = 6,   // library not started; data for a finished hash
     TWC_STATUS_NO_MEMORY = 7,         // allocation failed, or the output buffer is too small
     TWC_STATUS_STACK_DEPTH = 8,       // ASN.1 nested too deeply
@@ -34,14 +33,18 @@ enum {
 // often it was started. Libraries that live beside others in one process use twcAcquire and
 // twcRelease instead: only the last release stops what the first acquire started.
 TWC_API twcStatus_t twcInit(void);
-TWC_API twcStatus_t twcInitRunTests(void);  // and runs all self tests first
 TWC_API void twcCleanup(void);
 TWC_API twcStatus_t twcAcquire(void);
 TWC_API void twcRelease(void);
-TWC_API twcStatus_t
-twcStatus(void);                    // TWC_STATUS_OK while started, else TWC_STATUS_NOT_INITIALISED
-TWC_API twcStatus_t twcTest(void);  // all self tests
-TWC_API uint32_t twcGetVersion(void);  // major, minor, patch: one byte each
+// TWC_STATUS_OK while the library is started, else TWC_STATUS_NOT_INITIALISED.
+TWC_API twcStatus_t twcStatus(void);
+
+// All self tests: of the started library, or as a condition for starting it.
+TWC_API twcStatus_t twcTest(void);
+TWC_API twcStatus_t twcInitRunTests(void);
+
+// Major, minor and patch number, one byte each.
+TWC_API uint32_t twcGetVersion(void);
 TWC_API const char* twcGetVersionStr(void);
 
 // Overwrites a secret with noise. Works before the start and after the stop as well, and overwrites
@@ -60,16 +63,19 @@ typedef struct binstr_t {
     uint8_t* data;
 } binstr_t;
 
-TWC_API void __binstr_init(binstr_t* string, const void* data,
-                           uint64_t length);  // points, copies nothing
+// Points to the bytes and copies nothing.
+TWC_API void __binstr_init(binstr_t* string, const void* data, uint64_t length);
 TWC_API twcStatus_t binstr_alloc(binstr_t* string, uint64_t length);
 TWC_API twcStatus_t binstr_realloc(binstr_t* string, uint64_t length);
 TWC_API void binstr_free(binstr_t* string);
 TWC_API twcStatus_t binstr_dup(binstr_t* target, const binstr_t* source);
-TWC_API int binstr_available(const binstr_t* string, uint64_t offset, uint64_t count);  // 1: inside
-TWC_API int binstr_equals(const binstr_t* a, const binstr_t* b);                        // 1: equal
-TWC_API int binstr_contains(const binstr_t* outer,
-                            const binstr_t* inner);  // 0: inner's memory lies in outer's
+// 1 when the string has `count` bytes from `offset` on.
+TWC_API int binstr_available(const binstr_t* string, uint64_t offset, uint64_t count);
+// 1 when the bytes are equal. Not for secrets: the time tells where they differ.
+TWC_API int binstr_equals(const binstr_t* a, const binstr_t* b);
+// 0 when the memory of `inner` lies within that of `outer`, else 1.
+TWC_API int binstr_contains(const binstr_t* outer, const binstr_t* inner);
+// Overwrites the string's bytes with as many others.
 TWC_API twcStatus_t binstr_copy(binstr_t* string, const void* source, uint64_t length);
 
 // A growable array of equal elements, as the parsed records below hold them.

@@ -165,7 +165,8 @@ TWC_API void twcpGost15FreeIVStorage(twcGost15Ctx_t* context);
 TWC_API twcStatus_t twcGost15ForGenerator(twcGost15Ctx_t* context);
 TWC_API twcStatus_t twcGost15SetMode(twcGost15Ctx_t* context, uint32_t mode, uint32_t flags);
 // After the mode and before the IV: the key changes every `section_size` bytes. CTR-ACPKM takes 0
-// as `master_section_size`.
+// as `master_section_size`. Every call derives the keys of all sections before it again, so a long
+// message should come in long pieces.
 TWC_API twcStatus_t twcGost15SetParametersACPKM(twcGost15Ctx_t* context, uint64_t section_size,
                                                 uint64_t master_section_size);
 // Starts a message. The CTR modes use the first half block of the IV.
