@@ -27,12 +27,12 @@ std::u32string characters(const std::string& text) {
 bool makeDirectory(const std::string& path, mode_t mode) {
     struct stat status;
     if (stat(path.c_str(), &status)) {
-        const int result = mkdir(path.c_str(), mode);
+        if (mkdir(path.c_str(), mode) == 0) return true;
+        const int error = errno;
         // Somebody else may just have made it.
-        if (result == 0 ||
-            (errno == EEXIST && stat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode)))
+        if (error == EEXIST && stat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode))
             return true;
-        kvr::log::debug("mkdir %s error %d") % path % result;
+        kvr::log::debug("mkdir %s error %d") % path % error;
         return false;
     }
     if (!S_ISDIR(status.st_mode)) kvr::log::debug("%s is not a directory") % path;
