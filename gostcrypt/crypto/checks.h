@@ -10,11 +10,13 @@
 
 namespace twc {
 
+using Bytes = std::span<const std::uint8_t>;
+
 // Test data as the library's functions take it. They must not change it.
-inline binstr_t asString(std::span<const std::uint8_t> bytes) {
+inline binstr_t asString(Bytes bytes) {
     return {bytes.size(), const_cast<std::uint8_t*>(bytes.data())};
 }
-inline genkey_t asKey(std::span<const std::uint8_t> bytes) {
+inline genkey_t asKey(Bytes bytes) {
     return {asString(bytes), {}, {}, TWC_MASK_NONE};
 }
 
@@ -26,8 +28,7 @@ inline void must(twcStatus_t status) {
     if (status) throw CheckFailed{status};
 }
 
-inline void mustEqual(std::span<const std::uint8_t> actual,
-                      std::span<const std::uint8_t> expected) {
+inline void mustEqual(Bytes actual, Bytes expected) {
     must(std::ranges::equal(actual, expected) ? TWC_STATUS_OK : TWC_STATUS_FAILED);
 }
 

@@ -11,13 +11,12 @@ using namespace twc;
 
 namespace {
 
-using Bytes = std::span<const std::uint8_t>;
 using Buffer = std::vector<std::uint8_t>;
 
 class Example {
 public:
     Example(Bytes key, Bytes nonce, Bytes associated, Bytes plaintext, Bytes ciphertext, Bytes tag)
-        : key{{key.size(), const_cast<std::uint8_t*>(key.data())}, {}, {}, TWC_MASK_NONE},
+        : key(asKey(key)),
           nonce(nonce),
           associated(associated),
           plaintext(plaintext),

@@ -13,8 +13,6 @@ using twc::gost15::ScopedContext;
 
 namespace {
 
-using Bytes = std::span<const std::uint8_t>;
-
 /// What the examples of a cipher have in common. Their texts are the beginning of `text`.
 struct Examples {
     std::uint32_t block_length;
@@ -34,10 +32,6 @@ constexpr Examples kuznyechik{TWC_BLOCK_KUZNYECHIK, key, text};
 constexpr Examples magma{TWC_BLOCK_MAGMA, magmaKey, magmaText};
 constexpr Examples meshedMagma{TWC_BLOCK_MAGMA, key, text};
 
-genkey_t view(Bytes bytes) {
-    return {{bytes.size(), const_cast<std::uint8_t*>(bytes.data())}, {}, {}, TWC_MASK_NONE};
-}
-
 /// Where four uneven pieces of a message end.
 std::array<std::size_t, 4> pieces(std::size_t length) {
     return {length / 7 + 1, length / 3 + 1, length * 2 / 3, length};
@@ -47,7 +41,7 @@ class Encryption {
 public:
     Encryption(const Examples& examples, std::uint32_t mode, Bytes iv, std::uint64_t section_size)
         : examples(examples),
-          secret(view(examples.key)),
+          secret(asKey(examples.key)),
           mode(mode),
           iv(iv),
           section_size(section_size) {}
@@ -104,7 +98,7 @@ private:
 /// call.
 void mac(const Examples& examples, std::uint32_t mode, std::size_t length, Bytes expected,
          std::uint64_t section_size = 0, std::uint64_t master_section_size = 0) {
-    const genkey_t secret = view(examples.key);
+    const genkey_t secret = asKey(examples.key);
     const std::size_t n = examples.block_length;
     std::array<std::uint8_t, 2 * 16 + 53> state;
     std::uint64_t size = 2 * n + 53;

@@ -13,8 +13,8 @@ constexpr auto ciphertext = "90e095711e8071ed8dbcfbbf1dc3f82b"_hex;  // with the
 
 /// Encrypts and decrypts again; `expected` is not known for every S-box.
 void check(twcSbox_t sbox, std::span<const std::uint8_t> expected = {}) {
-    auto bytes = "1dde80d7c81decb2c4ef791357f4258bce4d4e05167b0edb863abeb237214c8a"_hex;
-    const genkey_t key{{bytes.size(), bytes.data()}, {}, {}, TWC_MASK_NONE};
+    constexpr auto bytes = "1dde80d7c81decb2c4ef791357f4258bce4d4e05167b0edb863abeb237214c8a"_hex;
+    const genkey_t key = asKey(bytes);
     twcGost89Ctx_t context;
     must(twcGost89CtxInit(&context, 1, sbox));
     must(twcGost89SetMode(&context, TWC_MODE_ECB, 0));

@@ -8,8 +8,6 @@ using namespace twc;
 
 namespace {
 
-using Bytes = std::span<const std::uint8_t>;
-
 void check(Bytes message, Bytes digest512, Bytes digest256) {
     for (const Bytes expected : {digest512, digest256}) {
         std::uint8_t digest[64];

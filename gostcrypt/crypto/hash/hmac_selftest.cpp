@@ -10,8 +10,6 @@ using namespace twc;
 
 namespace {
 
-using Bytes = std::span<const std::uint8_t>;
-
 void check(decltype(twcGostHmac94) hmac, Bytes message, Bytes expected) {
     static constexpr auto key =
         "000102030405060708090a0b0c0d0e0f101112131415161718191a1b1c1d1e1f"_hex;

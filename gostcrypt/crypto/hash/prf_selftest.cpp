@@ -8,8 +8,6 @@ using namespace twc;
 
 namespace {
 
-using Bytes = std::span<const std::uint8_t>;
-
 // The inputs of the examples of R 50.1.113-2016 (RFC 7836, appendix B). `expected` has two blocks;
 // one alone has to come out as well.
 

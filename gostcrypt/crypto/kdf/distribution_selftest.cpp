@@ -8,7 +8,6 @@ using namespace twc;
 
 namespace {
 
-using Bytes = std::span<const std::uint8_t>;
 using Bytes32 = std::array<std::uint8_t, 32>;
 
 class MaskedKey {

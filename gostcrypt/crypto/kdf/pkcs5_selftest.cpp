@@ -11,8 +11,6 @@ using namespace twc;
 
 namespace {
 
-using Bytes = std::span<const std::uint8_t>;
-
 binstr_t view(std::string_view text) {
     return {text.size(), reinterpret_cast<std::uint8_t*>(const_cast<char*>(text.data()))};
 }
