@@ -13,8 +13,17 @@ struct Halves {
     std::uint64_t first, second;
 };
 
-Halves operator^(const Halves& a, const Halves& b) {
+constexpr Halves operator^(const Halves& a, const Halves& b) {
     return {a.first ^ b.first, a.second ^ b.second};
+}
+
+constexpr Halves halves(const Block& block) {
+    Halves x{};
+    for (int i = 0; i < 8; ++i) {
+        x.first |= std::uint64_t{block[i]} << 8 * i;
+        x.second |= std::uint64_t{block[i + 8]} << 8 * i;
+    }
+    return x;
 }
 
 Halves load(const std::uint8_t* block) {
@@ -38,18 +47,9 @@ constexpr Table makeTable(const Map& substitution, Block (*layer)(Block)) {
         Halves sums[256]{};
         for (int value = 1; value < 256; ++value) {
             const int rest = value & (value - 1);
-            if (rest) {
-                sums[value] = {sums[rest].first ^ sums[value ^ rest].first,
-                               sums[rest].second ^ sums[value ^ rest].second};
-                continue;
-            }
             Block bit{};
             bit[position] = static_cast<std::uint8_t>(value);
-            bit = layer(bit);
-            for (int i = 0; i < 8; ++i) {
-                sums[value].first |= std::uint64_t{bit[i]} << 8 * i;
-                sums[value].second |= std::uint64_t{bit[i + 8]} << 8 * i;
-            }
+            sums[value] = rest ? sums[rest] ^ sums[value ^ rest] : halves(layer(bit));
         }
         for (int byte = 0; byte < 256; ++byte) {
             table.first[position][byte] = sums[substitution[byte]].first;
@@ -58,6 +58,18 @@ constexpr Table makeTable(const Map& substitution, Block (*layer)(Block)) {
     }
     return table;
 }
+
+/// What the steps of the key schedule add: the linear layer's answers to the numbers 1 to 32, and
+/// zero after the last step.
+constexpr auto constants = [] {
+    std::array<Halves, 33> answers{};
+    for (int i = 0; i < 32; ++i) {
+        Block number{};
+        number[15] = static_cast<std::uint8_t>(i + 1);
+        answers[i] = halves(linear(number));
+    }
+    return answers;
+}();
 
 constexpr Table forward = makeTable(kPi, linear);
 constexpr Table backward = makeTable(piInverse, linearInverse);
@@ -127,18 +139,16 @@ void runWithTables(const Kuznyechik& cipher, bool encrypt, const std::uint8_t* i
 using namespace kuznyechik;
 
 void Kuznyechik::setKey(const std::uint8_t* key, bool forDecryption) {
-    Halves a = load(key), b = load(key + 16);
-    store(keys[0], a);
-    store(keys[1], b);
-    for (int i = 1; i <= 32; ++i) {
-        // The constants are the linear layer's answer to the numbers 1 to 32.
-        const Halves constant{forward.first[15][piInverse[i]], forward.second[15][piInverse[i]]};
-        const Halves next = lookUp(forward, a ^ constant, b);
-        b = a;
+    std::memcpy(keys, key, 32);
+    // Each look-up waits for the one before it, so the constant of the next is added beforehand.
+    Halves a = load(key) ^ constants[0], b = load(key + 16);
+    for (int i = 0; i < 32; ++i) {
+        const Halves next = lookUp(forward, a, b ^ constants[i + 1]);
+        b = a ^ constants[i];
         a = next;
-        if (i % 8 == 0) {
-            store(keys[i / 4], a);
-            store(keys[i / 4 + 1], b);
+        if (i % 8 == 7) {
+            store(keys[i / 4 + 1], a ^ constants[i + 1]);
+            store(keys[i / 4 + 2], b);
         }
     }
     // With these keys taken through the inverse linear layer, every round of decryption is a
