@@ -1,4 +1,3 @@
-#include "gostcrypt/lib/twin.h"
 #include "gostcrypt/pkix/extensions.h"
 #include "gostcrypt/pkix/name.h"
 
@@ -88,11 +87,3 @@ twcStatus_t twcX509CertVerifyBlob(const twcX509Cert_st* issuer, const binstr_t* 
                                   const binstr_t* signature) {
     return issuer->verifier ? issuer->verifier(issuer, data, signature) : TWC_STATUS_BAD_FORMAT;
 }
-
-TWC_TWIN(twcX509CertInit, twcpX509CertInit)
-TWC_TWIN(twcX509CertParseBinary, twcpX509CertParseBinary)
-TWC_TWIN(twcX509CertCopy, twcpX509CertCopy)
-TWC_TWIN(twcX509CertCopyRaw, twcpX509CertCopyRaw)
-TWC_TWIN(twcX509CertFree, twcpX509CertFree)
-TWC_TWIN(twcX509CertVerify, twcpX509CertVerify)
-TWC_TWIN(twcX509CertVerifyBlob, twcpX509CertVerifyBlob)

@@ -2,7 +2,6 @@
 #include <cstdlib>
 
 #include "gostcrypt/include/twcrypt/x509.h"
-#include "gostcrypt/lib/twin.h"
 
 namespace {
 
@@ -51,9 +50,3 @@ void twcX509CertChainFree(twcX509CertChain_t* chain) {
     }
     twcX509CertChainInit(chain);
 }
-
-TWC_TWIN(twcX509CertChainInit, twcpX509CertChainInit)
-TWC_TWIN(twcX509CertChainAddHead, twcpX509CertChainAddHead)
-TWC_TWIN(twcX509CertChainAddTail, twcpX509CertChainAddTail)
-TWC_TWIN(twcX509CertChainForEach, twcpX509CertChainForEach)
-TWC_TWIN(twcX509CertChainFree, twcpX509CertChainFree)

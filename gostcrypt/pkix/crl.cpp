@@ -1,6 +1,5 @@
 #include <span>
 
-#include "gostcrypt/lib/twin.h"
 #include "gostcrypt/lib/vector.h"
 #include "gostcrypt/pkix/extensions.h"
 #include "gostcrypt/pkix/name.h"
@@ -92,9 +91,3 @@ void twcX509CRLFree(twcX509CRL_t* crl) {
     twcASNObjectFree(&crl->asn);
     *crl = {};
 }
-
-TWC_TWIN(twcX509CRLInit, twcpX509CRLInit)
-TWC_TWIN(twcX509CRLParseBinary, twcpX509CRLParseBinary)
-TWC_TWIN(twcX509CRLForEach, twcpX509CRLForEach)
-TWC_TWIN(twcX509CRLVerify, twcpX509CRLVerify)
-TWC_TWIN(twcX509CRLFree, twcpX509CRLFree)

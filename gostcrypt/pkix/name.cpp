@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <span>
 
-#include "gostcrypt/lib/twin.h"
 #include "gostcrypt/lib/vector.h"
 #include "gostcrypt/pkix/builder.h"
 
@@ -108,10 +107,3 @@ twcStatus_t twc::get_rdname(const Members& source, twcX509Name_t* name) {
     }
     return TWC_STATUS_OK;
 }
-
-TWC_TWIN(twcX509NameInit, twcpX509NameInit)
-TWC_TWIN(twcX509NameAddValue, twcpX509NameAddValue)
-TWC_TWIN(twcX509NameCopy, twcpX509NameCopy)
-TWC_TWIN(twcX509NameCompare, twcpX509NameCompare)
-TWC_TWIN(twcX509NameForEach, twcpX509NameForEach)
-TWC_TWIN(twcX509NameFree, twcpX509NameFree)

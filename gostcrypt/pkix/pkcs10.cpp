@@ -1,6 +1,5 @@
 #include <span>
 
-#include "gostcrypt/lib/twin.h"
 #include "gostcrypt/lib/vector.h"
 #include "gostcrypt/pkix/builder.h"
 #include "gostcrypt/pkix/name.h"
@@ -179,10 +178,3 @@ void twcPKCS10Free(twcPKCS10_t* request) {
     twcASNObjectFree(&request->asn);
     *request = {};
 }
-
-TWC_TWIN(twcPKCS10Init, twcpPKCS10Init)
-TWC_TWIN(twcPKCS10SetSubjectName, twcpPKCS10SetSubjectName)
-TWC_TWIN(twcPKCS10AttributeAdd, twcpPKCS10AttributeAdd)
-TWC_TWIN(twcPKCS10CreateRequest, twcpPKCS10CreateRequest)
-TWC_TWIN(twcPKCS10ParseBinary, twcpPKCS10ParseBinary)
-TWC_TWIN(twcPKCS10Free, twcpPKCS10Free)

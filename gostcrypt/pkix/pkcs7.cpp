@@ -1,6 +1,5 @@
 #include <cstdlib>
 
-#include "gostcrypt/lib/twin.h"
 #include "gostcrypt/libasn/engine.h"
 #include "gostcrypt/libasn/types/types.h"
 
@@ -48,8 +47,3 @@ twcStatus_t twcPKCS7ExtractCertChain(const twcPKCS7_t* bundle, twcX509CertChain_
 void twcPKCS7Free(twcPKCS7_t* bundle) {
     twcASNObjectFree(&bundle->asn);
 }
-
-TWC_TWIN(twcPKCS7Init, twcpPKCS7Init)
-TWC_TWIN(twcPKCS7ParseBinary, twcpPKCS7ParseBinary)
-TWC_TWIN(twcPKCS7ExtractCertChain, twcpPKCS7ExtractCertChain)
-TWC_TWIN(twcPKCS7Free, twcpPKCS7Free)
