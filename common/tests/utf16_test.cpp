@@ -1,0 +1,12 @@
+#include "common/utf16.h"
+
+#include <gtest/gtest.h>
+
+using namespace std::literals;
+
+TEST(Utf16, BecomesUtf8OrNothing) {
+    EXPECT_EQ(kvr::fromUtf16(""), "");
+    EXPECT_EQ(kvr::fromUtf16("\x04\x2F\0A\xD8\x3D\xDE\0"sv), "ЯA😀");
+    for (const auto malformed : {"\0A\0"sv, "\xD8\x3D"sv, "\xD8\x3D\0A"sv, "\xDE\0\0A"sv})
+        EXPECT_EQ(kvr::fromUtf16(malformed), std::nullopt);
+}
