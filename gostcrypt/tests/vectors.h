@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "common/base64.h"
 #include "common/hex.h"
 #include "gostcrypt/include/twcrypt.h"
 
@@ -35,16 +36,8 @@ inline Bytes bytes(std::string_view hex) {
 
 /// A field in Base64, as encodings are written.
 inline Bytes base64(const Vector& vector, const std::string& name = "der") {
-    static const std::string digits =
-        "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
-    Bytes out;
-    std::uint32_t bits = 0, count = 0;
-    for (const char c : vector.at(name).get<std::string>()) {
-        if (c == '=') break;
-        bits = bits << 6 | static_cast<std::uint32_t>(digits.find(c));
-        if ((count += 6) >= 8) out.push_back(static_cast<std::uint8_t>(bits >> (count -= 8)));
-    }
-    return out;
+    const std::string bytes = kvr::decode64(vector.at(name).get<std::string>());
+    return {bytes.begin(), bytes.end()};
 }
 
 /// A field in bytes, empty when it is absent. The field "length" repeats `plaintext` and `message`.
