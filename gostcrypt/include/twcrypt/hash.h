@@ -56,7 +56,8 @@ TWC_API twcStatus_t twcGostHash94SaveState(const twcGostHash94Ctx_t* context, vo
 TWC_API twcStatus_t twcGostHash94RestoreState(twcGostHash94Ctx_t* context, const void* state,
                                               uint64_t size);
 
-// HMAC keeps the hash states behind its two padded keys, so that a key is set up only once.
+// An HMAC: the hash of the message so far, and the hash states behind the two padded keys. They are
+// as secret as the key.
 typedef union twcHMACState_t {
     twcGostHash2012Ctx_t hash2012;
     twcGostHash94Ctx_t hash94;
@@ -70,8 +71,9 @@ typedef struct twcHMACCtx_t {
 // `hmac` is one of TWC_HMAC_*.
 TWC_API twcStatus_t twcHMACInit(twcHMACCtx_t* context, const binstr_t* key, uint32_t hmac);
 TWC_API twcStatus_t twcHMACUpdate(twcHMACCtx_t* context, const binstr_t* data);
-// Wipes the context as well.
+// Wipes the context as well, so the next message needs the key again.
 TWC_API twcStatus_t twcHMACFinalize(twcHMACCtx_t* context, void* out);
+// In one call. They write 32, 32 and 64 bytes.
 TWC_API twcStatus_t twcGostHmac94(void* out, const binstr_t* key, const binstr_t* message);
 TWC_API twcStatus_t twcGostHmac2012_256(void* out, const binstr_t* key, const binstr_t* message);
 TWC_API twcStatus_t twcGostHmac2012_512(void* out, const binstr_t* key, const binstr_t* message);

@@ -39,6 +39,8 @@ typedef struct twcPKCS5Request_t {
 // salt of 8 to 32 bytes; the NoCheck forms take any.
 TWC_API twcStatus_t twcPKCS5DeriveKey(twcPKCS5Request_t* request, genkey_t* key);
 TWC_API twcStatus_t twcPKCS5DeriveKeyNoCheck(twcPKCS5Request_t* request, genkey_t* key);
+// The same for one hash each, into the key that the request names. They read nothing of it but
+// password, salt, iterations and variant.
 TWC_API twcStatus_t twcpPKCS5GostDeriveKey94NoCheck(twcPKCS5Request_t* request);
 TWC_API twcStatus_t twcpPKCS5GostDeriveKey2012NoCheck(twcPKCS5Request_t* request);
 
@@ -46,6 +48,7 @@ TWC_API twcStatus_t twcPKCS5Encrypt(const twcPKCS5Request_t* request, const void
                                     uint64_t length);
 TWC_API twcStatus_t twcPKCS5Decrypt(const twcPKCS5Request_t* request, const void* in, void* out,
                                     uint64_t length);
+// At most 8 bytes.
 TWC_API twcStatus_t twcPKCS5MAC(const twcPKCS5Request_t* request, const void* data, uint64_t length,
                                 void* out, uint64_t out_length);
 
