@@ -1,0 +1,51 @@
+// A private key and the random generator's next seed under the user's password.
+#pragma once
+
+#include <array>
+
+#include "common/api.h"
+#include "k3crypto/auth/seccontainer.h"
+
+/// 120 bytes, stored as they are. Behind each secret stands its MAC.
+struct StoredPrivateKey {
+    std::array<unsigned char, 32> salt;
+    std::array<unsigned char, 32 + 8> key;
+    std::array<unsigned char, 40 + 8> seed;
+};
+
+/// 96 bytes; nothing in the system writes them any more.
+struct StoredPrivateKeyLegacy {
+    std::array<unsigned char, 8> start;  // of the derivation
+    std::array<unsigned char, 32 + 8> key;
+    std::array<unsigned char, 40 + 8> seed;
+};
+
+/// What fails says so in the log and changes nothing of the caller's. A wrong password and a
+/// damaged record look the same.
+namespace KeyFactory {
+
+using PrivateKey = MaskedSecContainer<32>;
+using Seed = MaskedSecContainer<40>;
+
+/// A new record each time. False when the random generator is not ready.
+bool encryptKey(const PrivateKey& key, const Seed& seed, StoredPrivateKey* record,
+                const SecContainer& password);
+bool decryptKey(const StoredPrivateKey& record, PrivateKey* key, Seed* seed,
+                const SecContainer& password);
+/// Both secrets must be sound here too.
+KVR_API bool decryptKeyOnly(const StoredPrivateKey& record, PrivateKey* key,
+                            const SecContainer& password);
+bool decryptSeedOnly(const StoredPrivateKey& record, Seed* seed, const SecContainer& password);
+/// The same key and password with another seed.
+bool updateSeed(StoredPrivateKey& record, const SecContainer& password, const Seed& newSeed);
+
+bool encryptKeyLegacy(const PrivateKey& key, const Seed& seed, StoredPrivateKeyLegacy* record,
+                      const SecContainer& password);
+bool decryptKeyLegacy(const StoredPrivateKeyLegacy& record, PrivateKey* key, Seed* seed,
+                      const SecContainer& password);
+
+/// PBKDF2 with HMAC-GOST R 34.11-2012 of 512 bits.
+void generatePBKDF2(const SecContainer& password, const unsigned char* salt, std::size_t saltLength,
+                    int iterations, int outputLength, SecContainer& out);
+
+}  // namespace KeyFactory
