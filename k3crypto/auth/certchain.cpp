@@ -178,11 +178,10 @@ ChainStatus CertChain::Verify(const CertChain& trusted, const CRL* crl) const {
         return ChainStatus::ServerCertError;
     }
     const Cert* server = getServerCert();
-    if (!server) {
-        Log::err("assembleCertChain TWC_STATUS_SERVER_CERT_ERROR");
-        return ChainStatus::ServerCertError;
-    }
-    const auto status = checkPath(*server, certs_, trusted.getRootCert());
+    if (!server) Log::err("assembleCertChain TWC_STATUS_SERVER_CERT_ERROR");
+    const auto status =
+        server ? checkPath(*server, certs_, trusted.getRootCert()) : ChainStatus::ServerCertError;
+    if (status != ChainStatus::Ok) Log::err("VerifyChain error %d", static_cast<int>(status));
     if (status != ChainStatus::Ok || !crl) return status;
     if (!crl->crlIsValid()) return ChainStatus::ServerCertError;
     return trusted.isRevoked(*crl) || isRevoked(*crl) ? ChainStatus::CertRevoked : ChainStatus::Ok;

@@ -181,13 +181,13 @@ TEST_F(CertTest, ChainsKeepTheOrderOfTheirBundle) {
 }
 
 TEST_F(CertTest, SurvivesDamage) {
-    der::damage(testbed::read(folder / "user.p7b"), [](const Bytes& bytes) {
-        for (const Cert& cert : CertChain(SecContainer(bytes)).getChainList())
-            EXPECT_TRUE(!cert.IsValid() || !cert.der().empty());
+    der::damage(testbed::read(folder / "user.cer"), [](const Bytes& bytes) {
+        const Cert cert{SecContainer(bytes)};
+        EXPECT_NE(cert.IsValid(), cert.der().empty());
     });
-    der::damage(testbed::read(folder / "intermediate.crl"), [](const Bytes& bytes) {
+    const Cert revoked(read("revoked.cer"));
+    der::damage(testbed::read(folder / "intermediate.crl"), [&](const Bytes& bytes) {
         const CRL list{SecContainer(bytes)};
-        static const Cert revoked(read("revoked.cer"));
         EXPECT_TRUE(list.crlIsValid() || !list.revokes(revoked));
     });
 }

@@ -114,6 +114,21 @@ TEST_F(CertChainTest, LeadsFromTheGatewayToTheTrustedRoot) {
             << testing::PrintToString(sent) << " " << testing::PrintToString(trusted);
 }
 
+TEST_F(CertChainTest, NoChangedByteMakesItAnotherGateway) {
+    const CertChain root(bundle({"root"}));
+    const auto sent = bundle({"server", "intermediate", "root"});
+    const auto key = [](const CertChain& chain) {
+        std::array<unsigned char, 64> key;
+        chain.getServerCert()->public_key(key.data());
+        return key;
+    };
+    der::damage({sent.data(), sent.data() + sent.size()}, [&](const Bytes& bytes) {
+        const CertChain chain{SecContainer(bytes)};
+        const bool accepted = chain.Verify(root, nullptr) == ChainStatus::Ok;
+        EXPECT_TRUE(!accepted || key(chain) == key(CertChain(sent)));
+    });
+}
+
 // ---- the engine's questions, answered with numbers of their own
 
 using enum K3Proto::VerifyCertResult;
