@@ -207,6 +207,11 @@ twcStatus_t twcASNObjectDecodeBinary(twcASNObject_t* object, const twcASNType_t*
     return status;
 }
 
+twcASNValue_t* twcpASNObjectValue(const twcASNObject_t* object, uint64_t index) {
+    if (index >= object->values.count) return nullptr;
+    return static_cast<twcASNValue_t*>(object->values.data) + index;
+}
+
 const twcASNType_t* twcpASNTypeBase(const twcASNType_t* type) {
     while (type->base) type = type->base;
     return type;

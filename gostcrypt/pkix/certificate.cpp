@@ -1,4 +1,6 @@
+#include "gostcrypt/libasn/types/certificate.h"
 #include "gostcrypt/pkix/extensions.h"
+#include "gostcrypt/pkix/keyinfo.h"
 #include "gostcrypt/pkix/name.h"
 
 using namespace twc;
@@ -16,7 +18,7 @@ twcStatus_t readBody(Members field, twcX509Cert_st* cert) {
     if (field.is(twcASNTagexplicit0)) status = readVersion(field.take().inside(), &cert->version);
     if (status) return status;
     cert->serialNumber = field.take()->content;
-    cert->tbsSignatureAlgorithm = algorithm(field.take());
+    cert->tbsSignatureAlgorithm = field.take().inside().oid();
 
     if ((status = get_rdname(field.take(), &cert->issuer))) return status;
     Members time = field.take().inside();
@@ -24,7 +26,8 @@ twcStatus_t readBody(Members field, twcX509Cert_st* cert) {
     if ((status = asnp_time2tm(&cert->notAfter, &*time))) return status;
     if ((status = get_rdname(field.take(), &cert->subject))) return status;
 
-    if ((status = readKeyInfo(field.take(), &cert->keyInfo))) return status;
+    if ((status = twcpPKIXGost3410ParseSubjectPublicKeyInfo(field.take(), &cert->keyInfo)))
+        return status;
     if (twcpPKIXGost3410AlgorithmId(cert->keyInfo.algorithm) != TWC_KEY_OTHER)
         cert->verifier = twcpPKIXGost3410CertSignVerifier;
 
@@ -38,7 +41,7 @@ twcStatus_t readCertificate(twcX509Cert_st* cert) {
     Members field = Members(cert->asn).inside();
     cert->tbs = field.encoding();
     if (const auto status = readBody(field.take().inside(), cert)) return status;
-    cert->signatureAlgorithm = algorithm(field.take());
+    cert->signatureAlgorithm = field.take().inside().oid();
     cert->signature = field->content;
     return TWC_STATUS_OK;
 }

@@ -1,6 +1,7 @@
 #include <span>
 
 #include "gostcrypt/lib/vector.h"
+#include "gostcrypt/libasn/types/crl.h"
 #include "gostcrypt/pkix/extensions.h"
 #include "gostcrypt/pkix/name.h"
 
@@ -31,7 +32,7 @@ twcStatus_t readBody(Members field, twcX509CRL_t* crl) {
         const binstr_t& version = field.take()->content;
         if (version.length != 1 || version.data[0] != 1) return TWC_STATUS_SHORT_INPUT;
     }
-    crl->tbsSignatureAlgorithm = algorithm(field.take());
+    crl->tbsSignatureAlgorithm = field.take().inside().oid();
 
     twcStatus_t status = get_rdname(field.take(), &crl->issuer);
     if (!status) status = asnp_time2tm(&crl->thisUpdate, &*field.take());
@@ -49,7 +50,7 @@ twcStatus_t readList(twcX509CRL_t* crl) {
     Members field = Members(crl->asn).inside();
     crl->tbs = field.encoding();
     if (const auto status = readBody(field.take().inside(), crl)) return status;
-    crl->signatureAlgorithm = algorithm(field.take());
+    crl->signatureAlgorithm = field.take().inside().oid();
     crl->signature = field->content;
     return TWC_STATUS_OK;
 }

@@ -2,6 +2,8 @@
 
 #include <new>
 
+#include "gostcrypt/libasn/types/universal.h"
+
 namespace twc {
 namespace {
 
@@ -24,7 +26,7 @@ uint32_t keyUsageBits(const twcASNValue_t& value) {
 twcStatus_t readExtension(Members field, twcX509ExtList_t* list) {
     auto* record = append(list);
     if (!record) return TWC_STATUS_NO_MEMORY;
-    record->ext.oid = twcpASNOidTableLookup(&field.take()->content);
+    record->ext.oid = field.take().oid();
     if (field.is(twcASNTagBOOLEAN)) {
         const binstr_t& critical = field.take()->content;
         record->ext.critical = critical.length == 1 && critical.data[0] == 0xFF;

@@ -1,7 +1,7 @@
 // Lists of extensions, in certificates, CRLs and their entries.
 #pragma once
 
-#include "gostcrypt/pkix/members.h"
+#include "gostcrypt/libasn/members.h"
 
 namespace twc {
 

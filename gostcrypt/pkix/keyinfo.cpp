@@ -2,28 +2,39 @@
 
 #include <unistd.h>
 
-#include <initializer_list>
+#include <algorithm>
+#include <array>
 
 #include "common/wipe.h"
 #include "gostcrypt/include/twcrypt.h"
 #include "gostcrypt/libasn/types/certificate.h"
 
+using namespace twc;
+
 namespace {
 
-/// What stands for an identifier, here or in the library's functions.
+constexpr struct {
+    const twcASNOid_t& key;
+    uint32_t id;
+    const twcASNOid_t& signature;
+} algorithms[] = {
+    {twcASNOidid_GostR3410_94, TWC_KEY_GOSTR3410_94, twcASNOidid_GostR3411_94_with_GostR3410_94},
+    {twcASNOidid_GostR3410_2001, TWC_KEY_GOSTR3410_2001,
+     twcASNOidid_GostR3411_94_with_GostR3410_2001},
+    {twcASNOidid_twcsp_gost3410_2001_key, TWC_KEY_GOSTR3410_2001, twcASNOidid_twcsp_gost3410_2001},
+    {twcASNOidid_tc26_gost3410_12_256, TWC_KEY_GOSTR3410_2012_256,
+     twcASNOidid_tc26_signwithdigest_gost3410_12_256},
+    {twcASNOidid_twcsp_gost3410_2012_key, TWC_KEY_GOSTR3410_2012_256,
+     twcASNOidid_twcsp_gost3410_2012},
+    {twcASNOidid_tc26_gost3410_12_512, TWC_KEY_GOSTR3410_2012_512,
+     twcASNOidid_tc26_signwithdigest_gost3410_12_512},
+};
+
+/// What a parameter set is called in the library's functions.
 template <typename Value>
 struct Meaning {
     const twcASNOid_t& oid;
     Value value;
-};
-
-constexpr Meaning<uint32_t> algorithms[] = {
-    {twcASNOidid_GostR3410_94, TWC_KEY_GOSTR3410_94},
-    {twcASNOidid_GostR3410_2001, TWC_KEY_GOSTR3410_2001},
-    {twcASNOidid_twcsp_gost3410_2001_key, TWC_KEY_GOSTR3410_2001},
-    {twcASNOidid_tc26_gost3410_12_256, TWC_KEY_GOSTR3410_2012_256},
-    {twcASNOidid_twcsp_gost3410_2012_key, TWC_KEY_GOSTR3410_2012_256},
-    {twcASNOidid_tc26_gost3410_12_512, TWC_KEY_GOSTR3410_2012_512},
 };
 
 constexpr Meaning<const gost3410_param_t*> curves[] = {
@@ -100,58 +111,53 @@ twcStatus_t drawK(uint8_t* k, uint64_t size) {
     return getentropy(k, size) ? TWC_STATUS_FAILED : TWC_STATUS_OK;
 }
 
-/// The iterator stands on the BIT STRING, whose only content is an OCTET STRING with the key.
-twcStatus_t parsePublicKey(twcASNObjectIterator_t* it, binstr_t& key) {
-    if (!it->value || !twcpASNValueMatchTag(it->value, &twcASNTagBIT_STRING))
-        return TWC_STATUS_SHORT_INPUT;
-    const auto bits = static_cast<int64_t>(it->index);
-    if (twcpASNObjectIteratorNext(it) || it->value->parent != bits ||
-        !twcpASNValueMatchTag(it->value, &twcASNTagOCTET_STRING))
-        return TWC_STATUS_SHORT_INPUT;
-    key = it->value->content;
-    twcpASNObjectIteratorNext(it);
-    return TWC_STATUS_OK;
+/// Whether NULL stands for the parameters. No type of parameters has that form, so the decoder has
+/// left it out.
+bool hasNullParameters(const Members& identifier) {
+    constexpr uint8_t null[] = {5, 0};
+    return std::ranges::equal(part(identifier->content).subspan(identifier.inside()->length), null);
 }
 
 }  // namespace
 
 uint32_t twcpPKIXGost3410AlgorithmId(const twcASNOid_t* oid) {
-    return find<uint32_t>(algorithms, oid, TWC_KEY_OTHER);
+    for (const auto& algorithm : algorithms)
+        if (&algorithm.key == oid) return algorithm.id;
+    return TWC_KEY_OTHER;
 }
 
-twcStatus_t twcpPKIXGost3410ParseSubjectPublicKeyInfo(twcASNObjectIterator_t* it) {
-    auto& info = *static_cast<twcGost3410KeyInfo_t*>(it->user);
-    info = {};
-    if (twcpASNObjectIteratorNext(it)) return TWC_STATUS_SHORT_INPUT;
-    const auto identifier = static_cast<int64_t>(it->index);
-    const binstr_t fields = it->value->content;
-    if (twcpASNObjectIteratorNext(it)) return TWC_STATUS_SHORT_INPUT;
-    info.algorithm = twcpASNOidTableLookup(&it->value->content);
-    if (twcpPKIXGost3410AlgorithmId(info.algorithm) == TWC_KEY_OTHER)
-        return twcpPKIXGost3410SubjectPublicKeyInfoValidate(&info);
-    const bool null = fields.length == it->value->length + 2 && fields.data[it->value->length] == 5;
+const twcASNOid_t* twc::signatureAlgorithm(const twcASNOid_t* key) {
+    for (const auto& algorithm : algorithms)
+        if (&algorithm.key == key) return &algorithm.signature;
+    return nullptr;
+}
 
-    if (twcpASNObjectIteratorNext(it)) return TWC_STATUS_SHORT_INPUT;
-    const auto parameters = static_cast<int64_t>(it->index);
-    const auto* type = it->value->type;
-    if (type == &twcASNTypeX509GostR3410_2001_PublicKeyParameters ||
-        type == &twcASNTypeX509GostR3410_2012_PublicKeyParameters) {
-        // The first two are always there.
-        for (auto* set : {&info.publicKeyParamSet, &info.digestParamSet, &info.encryptionParamSet})
-            if (!twcpASNObjectIteratorNext(it) && it->value->parent == parameters)
-                *set = twcpASNOidTableLookup(&it->value->content);
-        if (it->value && it->value->parent == parameters) twcpASNObjectIteratorNext(it);
+twcStatus_t twcpPKIXGost3410ParseSubjectPublicKeyInfo(const Members& source,
+                                                      twcGost3410KeyInfo_t* info) {
+    *info = {};
+    Members field = source.inside();
+    const Members identifier = field.take();
+    Members parameters = identifier.inside();
+    info->algorithm = parameters.take().oid();
+    if (twcpPKIXGost3410AlgorithmId(info->algorithm) == TWC_KEY_OTHER) return TWC_STATUS_OK;
+
+    if (parameters->type == &twcASNTypeX509GostR3410_2001_PublicKeyParameters ||
+        parameters->type == &twcASNTypeX509GostR3410_2012_PublicKeyParameters) {
+        Members set = parameters.inside();
+        info->publicKeyParamSet = set.take().oid();
+        info->digestParamSet = set.take().oid();
+        info->encryptionParamSet = set.oid();
+    } else if (parameters || hasNullParameters(identifier)) {
+        info->publicKeyParamSet = &twcASNOidid_GostR3410_2001_CryptoPro_A_ParamSet;
+        info->digestParamSet = &twcASNOidid_GostR3411_94_CryptoProParamSet;
     } else {
-        info.publicKeyParamSet = &twcASNOidid_GostR3410_2001_CryptoPro_A_ParamSet;
-        info.digestParamSet = &twcASNOidid_GostR3411_94_CryptoProParamSet;
-        // Parameters that the algorithm doesn't define are not among the values. Only NULL may
-        // stand there.
-        const bool decoded = it->value->parent == identifier;
-        if (!decoded && !null) return TWC_STATUS_SHORT_INPUT;
-        if (decoded) twcpASNObjectIteratorNextSibling(it);
+        return TWC_STATUS_SHORT_INPUT;
     }
-    if (const auto status = parsePublicKey(it, info.publicKey)) return status;
-    return twcpPKIXGost3410SubjectPublicKeyInfoValidate(&info);
+
+    const Members key = field.inside();  // of the BIT STRING
+    if (!key.is(twcASNTagOCTET_STRING)) return TWC_STATUS_SHORT_INPUT;
+    info->publicKey = key->content;
+    return twcpPKIXGost3410SubjectPublicKeyInfoValidate(info);
 }
 
 twcStatus_t twcpPKIXGost3410SubjectPublicKeyInfoValidate(twcGost3410KeyInfo_t* info) {
@@ -176,47 +182,32 @@ twcStatus_t twcpPKIXGost3410SubjectPublicKeyInfoValidate(twcGost3410KeyInfo_t* i
                                                            : TWC_STATUS_LENGTH_MISMATCH;
 }
 
-twcStatus_t twcpX509SubjectPKInfoEncode(const twcGost3410KeyInfo_t* info,
-                                        twcASNEncodeIterator_t* it) {
-    if (twcpPKIXGost3410AlgorithmId(info->algorithm) == TWC_KEY_OTHER) return TWC_STATUS_BAD_FORMAT;
-    const struct {
-        const twcASNType_t* type;
-        const binstr_t* content;
-        int depth;
-    } values[] = {
-        {&twcASNTypeX509SubjectPublicKeyInfo, nullptr, 1},
-        {&twcASNTypeX509AlgorithmIdentifier, nullptr, 1},
-        {&twcASNTypeOBJECT_IDENTIFIER, info->algorithm->der, 0},
-        {&twcASNTypeSEQUENCE, nullptr, 1},
-        {&twcASNTypeOBJECT_IDENTIFIER, info->publicKeyParamSet->der, 0},
-        {&twcASNTypeOBJECT_IDENTIFIER, info->digestParamSet->der, 0},
-        {&twcASNTypeOBJECT_IDENTIFIER, info->encryptionParamSet->der, -2},
-        {&twcASNTypeBIT_STRING, nullptr, 1},
-        {&twcASNTypeOCTET_STRING, &info->publicKey, -2},
-    };
-    for (const auto& [type, content, depth] : values)
-        if (const auto status = twcpASNEncodeIteratorAdd(it, type, content, depth)) return status;
-    return TWC_STATUS_OK;
+Encoding twcpX509SubjectPKInfoEncode(const twcGost3410KeyInfo_t& info) {
+    const Encoding parameters =
+        element(twcASNTypeSEQUENCE, {part(*info.publicKeyParamSet), part(*info.digestParamSet),
+                                     part(*info.encryptionParamSet)});
+    return element(
+        twcASNTypeX509SubjectPublicKeyInfo,
+        {element(twcASNTypeX509AlgorithmIdentifier, {part(*info.algorithm), parameters}),
+         element(twcASNTypeBIT_STRING, {element(twcASNTypeOCTET_STRING, {part(info.publicKey)})})});
 }
 
 twcStatus_t twcpPKIXGost3410CreateSignature(const twcGost3410KeyInfo_t* info,
                                             const genkey_t* secret, const binstr_t* data,
                                             binstr_t* signature) {
     const uint64_t size = secret->key.length;
-    struct Bytes {
-        uint8_t bytes[64];
-    } hash;
-    if (const auto status = digest(*info, size, *data, hash.bytes)) return status;
-    kvr::Wiped<Bytes> k;
-    if (const auto status = drawK(k.bytes, size)) return status;
+    uint8_t hash[64];
+    if (const auto status = digest(*info, size, *data, hash)) return status;
+    kvr::Wiped<std::array<uint8_t, 64>> k;
+    if (const auto status = drawK(k.data(), size)) return status;
 
     binstr_t out = *signature;
     if (!out.data && binstr_alloc(&out, 2 * size)) return TWC_STATUS_NO_MEMORY;
     if (out.length != 2 * size) return TWC_STATUS_OVERFLOW;
     genkey_pair_t keys{*secret, {}};
-    sign2012_ctx_t context{.params = nullptr, .keys = &keys, .k = {size, k.bytes}, .flags = 0};
+    sign2012_ctx_t context{.params = nullptr, .keys = &keys, .k = {size, k.data()}, .flags = 0};
     auto status = __sign2012_ctx_init(&context, info->curve);
-    if (!status) status = sign2012_sign(&context, out.data, hash.bytes);
+    if (!status) status = sign2012_sign(&context, out.data, hash);
     if (!status)
         *signature = out;
     else if (!signature->data)

@@ -1,7 +1,8 @@
 // GOST public keys as certificates and requests carry them, and signatures under them.
 #pragma once
 
-#include "gostcrypt/libasn/engine.h"
+#include "gostcrypt/libasn/encode.h"
+#include "gostcrypt/libasn/members.h"
 
 enum : uint32_t {
     TWC_KEY_GOSTR3410_94 = 0x3010001,
@@ -12,16 +13,19 @@ enum : uint32_t {
 };
 
 uint32_t twcpPKIXGost3410AlgorithmId(const twcASNOid_t* oid);
+namespace twc {
+/// What signatures with a GOST key are called; null for other keys.
+const twcASNOid_t* signatureAlgorithm(const twcASNOid_t* key);
+}  // namespace twc
 
-/// Reads the SubjectPublicKeyInfo at the iterator into the key record that is its user pointer,
-/// checks it and steps past it. Of a key that is not GOST only the algorithm is read, and the
-/// status is TWC_STATUS_BAD_FORMAT, or TWC_STATUS_BAD_ARGUMENT for an unknown algorithm.
-twcStatus_t twcpPKIXGost3410ParseSubjectPublicKeyInfo(twcASNObjectIterator_t* it);
+/// Reads a SubjectPublicKeyInfo and checks the key. Of one that is not GOST it keeps the algorithm
+/// alone, and answers TWC_STATUS_OK.
+twcStatus_t twcpPKIXGost3410ParseSubjectPublicKeyInfo(const twc::Members& source,
+                                                      twcGost3410KeyInfo_t* info);
 /// Checks a key record and fills in the curve, the S-boxes and a missing cipher parameter set.
 twcStatus_t twcpPKIXGost3410SubjectPublicKeyInfoValidate(twcGost3410KeyInfo_t* info);
-/// Appends a SubjectPublicKeyInfo made from a checked record.
-twcStatus_t twcpX509SubjectPKInfoEncode(const twcGost3410KeyInfo_t* info,
-                                        twcASNEncodeIterator_t* it);
+/// The SubjectPublicKeyInfo of a checked record.
+twc::Encoding twcpX509SubjectPKInfoEncode(const twcGost3410KeyInfo_t& info);
 
 /// Allocates the signature when it has no buffer yet; one that it has must fit exactly.
 twcStatus_t twcpPKIXGost3410CreateSignature(const twcGost3410KeyInfo_t* info,

@@ -4,7 +4,9 @@
 #include <span>
 
 #include "gostcrypt/lib/vector.h"
-#include "gostcrypt/pkix/builder.h"
+#include "gostcrypt/libasn/types/certificate.h"
+
+using namespace twc;
 
 namespace {
 
@@ -72,22 +74,18 @@ void twcX509NameFree(twcX509Name_t* name) {
     twcpVectorFree(&name->values);
 }
 
-twcStatus_t twcpX509NameEncode(const twcX509Name_t* name, twcASNEncodeIterator_t* it) {
-    twc::Builder builder(it);
-    builder.open(twcASNTypeX509RDNSequence);
-    bool head = true;
+twcStatus_t twcpX509NameEncode(const twcX509Name_t* name, Encoding& out) {
+    Encoding sequence, rdn;
     for (const auto& value : valuesOf(name)) {
-        // A parsed name may hold values of unknown kind, which cannot be written back.
         if (!value.oid || value.type->tag->tag_class != 0) return TWC_STATUS_BAD_FORMAT;
-        if (head) builder.open(twcASNTypeX509RelativeDistinguishedName);
-        builder.open(twcASNTypeX509AttributeTypeAndValue)
-            .add(*value.oid)
-            .add(*value.type, value.value)
-            .close();
-        head = !value.next;
-        if (head) builder.close();
+        append(rdn, element(twcASNTypeX509AttributeTypeAndValue,
+                            {part(*value.oid), element(*value.type, {part(value.value)})}));
+        if (value.next) continue;
+        append(sequence, element(twcASNTypeX509RelativeDistinguishedName, {rdn}));
+        rdn.clear();
     }
-    return builder.close().status;
+    out = element(twcASNTypeX509RDNSequence, {sequence});
+    return TWC_STATUS_OK;
 }
 
 twcStatus_t twc::get_rdname(const Members& source, twcX509Name_t* name) {
@@ -97,7 +95,7 @@ twcStatus_t twc::get_rdname(const Members& source, twcX509Name_t* name) {
         int same_rdn = 0;
         for (Members attribute = rdn.inside(); attribute; attribute.next()) {
             Members field = attribute.inside();
-            const twcASNOid_t* oid = twcpASNOidTableLookup(&field.take()->content);
+            const twcASNOid_t* oid = field.take().oid();
             if (field->constructed) return TWC_STATUS_BAD_FORMAT;
             if (const auto status =
                     twcX509NameAddValue(name, oid, field->type, &field->content, same_rdn))

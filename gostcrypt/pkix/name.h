@@ -1,10 +1,12 @@
 // Distinguished names inside certificates, CRLs and requests.
 #pragma once
 
-#include "gostcrypt/pkix/members.h"
+#include "gostcrypt/libasn/encode.h"
+#include "gostcrypt/libasn/members.h"
 
-/// Appends the name to what is being built.
-twcStatus_t twcpX509NameEncode(const twcX509Name_t* name, twcASNEncodeIterator_t* it);
+/// TWC_STATUS_BAD_FORMAT for a parsed name with an attribute of unknown kind, which cannot be
+/// written back.
+twcStatus_t twcpX509NameEncode(const twcX509Name_t* name, twc::Encoding& out);
 
 namespace twc {
 

@@ -1,7 +1,10 @@
-#include <span>
+#include <algorithm>
+#include <new>
+#include <stdexcept>
 
 #include "gostcrypt/lib/vector.h"
-#include "gostcrypt/pkix/builder.h"
+#include "gostcrypt/libasn/types/pkcs10.h"
+#include "gostcrypt/pkix/keyinfo.h"
 #include "gostcrypt/pkix/name.h"
 
 using namespace twc;
@@ -32,56 +35,41 @@ void freeAttribute(twcPKCS10Attribute_t& attribute) {
 
 // ---- writing
 
-// GOST R 34.10-94 has a name here, but no signatures.
-const twcASNOid_t* signatureAlgorithmOf(const twcASNOid_t* key) {
-    static constexpr struct {
-        const twcASNOid_t *key, *signature;
-    } table[] = {
-        {&twcASNOidid_GostR3410_94, &twcASNOidid_GostR3411_94_with_GostR3410_94},
-        {&twcASNOidid_GostR3410_2001, &twcASNOidid_GostR3411_94_with_GostR3410_2001},
-        {&twcASNOidid_tc26_gost3410_12_256, &twcASNOidid_tc26_signwithdigest_gost3410_12_256},
-        {&twcASNOidid_tc26_gost3410_12_512, &twcASNOidid_tc26_signwithdigest_gost3410_12_512},
-        {&twcASNOidid_twcsp_gost3410_2001_key, &twcASNOidid_twcsp_gost3410_2001},
-        {&twcASNOidid_twcsp_gost3410_2012_key, &twcASNOidid_twcsp_gost3410_2012},
-    };
-    for (const auto& row : table)
-        if (row.key == key) return row.signature;
-    return nullptr;  // the check of the key lets no other pass
+Encoding encodeAttributes(const twcPKCS10_t* request) {
+    Encoding attributes;
+    for (const auto& attribute : attributesOf(request)) {
+        Encoding values;
+        for (const auto& value : valuesOf(attribute)) append(values, part(value));
+        append(attributes, element(twcASNTypePKCS10Attribute,
+                                   {part(*attribute.oid), element(twcASNTypeSET_OF, {values})}));
+    }
+    return element(twcASNTypePKCS10TaggedAttributes, {attributes});
 }
 
-void addAttributes(Builder& builder, const twcPKCS10_t* request) {
-    builder.open(twcASNTypePKCS10TaggedAttributes);
-    for (const auto& attribute : attributesOf(request)) {
-        builder.open(twcASNTypePKCS10Attribute).add(*attribute.oid).open(twcASNTypeSET_OF);
-        for (const auto& value : valuesOf(attribute)) builder.add(value);
-        builder.close().close();
-    }
-    builder.close();
+twcStatus_t copy(const Encoding& encoding, binstr_t* out) {
+    if (const auto status = binstr_alloc(out, encoding.size())) return status;
+    std::ranges::copy(encoding, out->data);
+    return TWC_STATUS_OK;
 }
 
 // The signed part.
 twcStatus_t createBody(const twcPKCS10_t* request, binstr_t* out) {
-    uint8_t zero = 0;
-    return encode(out, [&](Builder& builder) {
-        builder.open(twcASNTypePKCS10CertificationRequestInfo)
-            .add(twcASNTypeINTEGER, binstr_t{1, &zero})
-            .add(twcpX509NameEncode, request->subject)
-            .add(twcpX509SubjectPKInfoEncode, request->keyInfo);
-        addAttributes(builder, request);
-        builder.close();
-    });
+    constexpr uint8_t version[] = {0};
+    Encoding subject;
+    if (const auto status = twcpX509NameEncode(&request->subject, subject)) return status;
+    return copy(element(twcASNTypePKCS10CertificationRequestInfo,
+                        {element(twcASNTypeINTEGER, {version}), subject,
+                         twcpX509SubjectPKInfoEncode(request->keyInfo), encodeAttributes(request)}),
+                out);
 }
 
 twcStatus_t createWhole(const twcPKCS10_t* request, binstr_t* out) {
-    return encode(out, [&](Builder& builder) {
-        builder.open(twcASNTypePKCS10CertificationRequest)
-            .add(request->body)
-            .open(twcASNTypeX509AlgorithmIdentifier)
-            .add(*request->signatureAlgorithm)
-            .close()
-            .add(twcASNTypeBIT_STRING, request->signature)
-            .close();
-    });
+    return copy(
+        element(twcASNTypePKCS10CertificationRequest,
+                {part(request->body),
+                 element(twcASNTypeX509AlgorithmIdentifier, {part(*request->signatureAlgorithm)}),
+                 element(twcASNTypeBIT_STRING, {part(request->signature)})}),
+        out);
 }
 
 // ---- reading
@@ -90,14 +78,14 @@ twcStatus_t readBody(Members field, twcPKCS10_t* request) {
     const binstr_t& version = field.take()->content;
     if (version.length != 1 || version.data[0] != 0) return TWC_STATUS_SHORT_INPUT;
     if (const auto status = get_rdname(field.take(), &request->subject)) return status;
-    return readKeyInfo(field, &request->keyInfo);
+    return twcpPKIXGost3410ParseSubjectPublicKeyInfo(field, &request->keyInfo);
 }
 
 twcStatus_t readRequest(twcPKCS10_t* request) {
     Members field = Members(request->asn).inside();
     request->body = field.encoding();
     if (const auto status = readBody(field.take().inside(), request)) return status;
-    request->signatureAlgorithm = algorithm(field.take());
+    request->signatureAlgorithm = field.take().inside().oid();
     request->signature = field->content;
     return TWC_STATUS_OK;
 }
@@ -138,20 +126,24 @@ twcStatus_t twcPKCS10AttributeAdd(twcPKCS10_t* request, const twcASNOid_t* oid,
 }
 
 twcStatus_t twcpPKCS10CreateRequestReal(twcPKCS10_t* request, const genkey_pair_t* keys,
-                                        binstr_t* out) {
+                                        binstr_t* out) try {
     *out = request->body = request->signature = {};
     request->keyInfo.publicKey = keys->public_key;
     twcStatus_t status = twcpPKIXGost3410SubjectPublicKeyInfoValidate(&request->keyInfo);
     if (status) return status;
-    request->signatureAlgorithm = signatureAlgorithmOf(request->keyInfo.algorithm);
-    if (request->signatureAlgorithm == &twcASNOidid_GostR3411_94_with_GostR3410_94)
-        return TWC_STATUS_BAD_FORMAT;
+    request->signatureAlgorithm = signatureAlgorithm(request->keyInfo.algorithm);
+    if (request->keyInfo.algorithm == &twcASNOidid_GostR3410_94)
+        return TWC_STATUS_BAD_FORMAT;  // known by name only
 
     status = createBody(request, &request->body);
     if (!status)
         status = twcpPKIXGost3410CreateSignature(&request->keyInfo, &keys->secret, &request->body,
                                                  &request->signature);
     return status ? status : createWhole(request, out);
+} catch (const std::bad_alloc&) {
+    return TWC_STATUS_NO_MEMORY;
+} catch (const std::length_error&) {
+    return TWC_STATUS_OVERFLOW;
 }
 
 twcStatus_t twcPKCS10CreateRequest(twcPKCS10_t* request, const genkey_pair_t* keys, binstr_t* out) {

@@ -29,17 +29,14 @@ twcStatus_t twcPKCS7ParseBinary(twcPKCS7_t* bundle, const binstr_t* der) {
 
 twcStatus_t twcPKCS7ExtractCertChain(const twcPKCS7_t* bundle, twcX509CertChain_t* chain) {
     twcX509CertChainInit(chain);
-    twcASNObjectIterator_t it;
-    for (auto end = twcpASNObjectIteratorInit(&it, &bundle->asn, nullptr); !end;) {
-        if (it.value->type != &twcASNTypeX509Certificate) {
-            end = twcpASNObjectIteratorNext(&it);
-            continue;
-        }
-        if (const auto status = addCertificate(chain, *it.value)) {
+    const uint8_t* end = bundle->asn.input.data;  // of the last certificate, with all that is in it
+    for (uint64_t i = 0; const twcASNValue_t* value = twcpASNObjectValue(&bundle->asn, i); ++i) {
+        if (value->type != &twcASNTypeX509Certificate || value->start < end) continue;
+        if (const auto status = addCertificate(chain, *value)) {
             twcX509CertChainFree(chain);
             return status;
         }
-        end = twcpASNObjectIteratorNextSibling(&it);
+        end = value->start + value->length;
     }
     return TWC_STATUS_OK;
 }

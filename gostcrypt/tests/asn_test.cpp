@@ -1,26 +1,16 @@
 #include <map>
 #include <regex>
 
+#include "gostcrypt/libasn/encode.h"
 #include "gostcrypt/libasn/engine.h"
 #include "gostcrypt/libasn/types/types.h"
-#include "gostcrypt/tests/vectors.h"
+#include "gostcrypt/tests/der.h"
 #include "testbed/certificates/openssl.h"
 
 using namespace vectors;
+using der::element;
 
 namespace {
-
-/// One element: its identifier octet, the length and the parts.
-template <typename... Parts>
-Bytes element(std::uint8_t tag, const Parts&... parts) {
-    Bytes content;
-    (content.insert(content.end(), parts.begin(), parts.end()), ...);
-    Bytes out{tag, 0x83};
-    for (const int shift : {16, 8, 0})
-        out.push_back(static_cast<std::uint8_t>(content.size() >> shift));
-    out.insert(out.end(), content.begin(), content.end());
-    return out;
-}
 
 class Decoded {
 public:
@@ -290,62 +280,22 @@ TEST(AsnDecode, SurvivesDamagedSamples) {
     };
     for (const auto& [type, encoding] : samples) {
         ASSERT_EQ(Decoded(type, encoding).status, TWC_STATUS_OK);
-        for (std::size_t i = 0; i < encoding.size(); ++i) {
-            const Bytes start(encoding.begin(), encoding.begin() + static_cast<std::ptrdiff_t>(i));
-            EXPECT_NE(Decoded(type, start).status, TWC_STATUS_OK);
-            for (const std::uint8_t change : {0x01, 0x20, 0x80, 0xFF}) {
-                Bytes changed = encoding;
-                changed[i] ^= change;
-                Decoded(type, changed).expectNested();
-            }
-        }
+        der::damage(encoding, [&](const Bytes& damaged) {
+            const Decoded decoded(type, damaged);
+            EXPECT_TRUE(damaged.size() == encoding.size() || decoded.status != TWC_STATUS_OK);
+            decoded.expectNested();
+        });
     }
 }
 
-class Builder {
-public:
-    Builder() {
-        twcASNObjectInit(&object_);
-        twcpASNEncodeIteratorInit(&it_, &object_, nullptr);
-    }
-    Builder(const Builder&) = delete;
-    Builder& operator=(const Builder&) = delete;
-    ~Builder() { twcASNObjectFree(&object_); }
-
-    twcStatus_t add(const twcASNType_t* type, int depth = 0) {
-        return twcpASNEncodeIteratorAdd(&it_, type, nullptr, depth);
-    }
-    /// The content must live until the end.
-    twcStatus_t add(const twcASNType_t* type, const Bytes& content, int depth = 0) {
-        const binstr_t blob = view(content);
-        return twcpASNEncodeIteratorAdd(&it_, type, &blob, depth);
-    }
-    twcStatus_t encode(Bytes& out) {
-        binstr_t encoding;
-        const auto status = twcpASNObjectEncode(&object_, &encoding);
-        out = Bytes(encoding.data, encoding.data + encoding.length);
-        binstr_free(&encoding);
-        return status;
-    }
-
-private:
-    twcASNObject_t object_;
-    twcASNEncodeIterator_t it_;
-};
-
 TEST(AsnEncode, WritesWhatOpensslReads) {
     const Bytes oid = bytes("06032a0304"), one = bytes("01"), null = bytes("0500"), key(200, 0xAA);
-    Builder builder;
-    builder.add(&twcASNTypeSEQUENCE, 1);
-    builder.add(&twcASNTypeOBJECT_IDENTIFIER, oid);
-    builder.add(&twcASNTypeBIT_STRING, 1);
-    builder.add(&twcASNTypeOCTET_STRING, key, -1);
-    builder.add(&twcASNTypePKCS10TaggedAttributes, 1);
-    builder.add(&twcASNTypeSET_OF, 1);
-    builder.add(&twcASNTypeINTEGER, one, -2);
-    builder.add(nullptr, null);
-    Bytes encoding;
-    ASSERT_EQ(builder.encode(encoding), TWC_STATUS_OK);
+    const Bytes encoding = twc::element(
+        twcASNTypeSEQUENCE,
+        {oid, twc::element(twcASNTypeBIT_STRING, {twc::element(twcASNTypeOCTET_STRING, {key})}),
+         twc::element(twcASNTypePKCS10TaggedAttributes,
+                      {twc::element(twcASNTypeSET_OF, {twc::element(twcASNTypeINTEGER, {one})})}),
+         null});
     EXPECT_EQ(hex(encoding),
               "308200df06032a0304038200cd00048200c8" + hex(key) + "a00531030201010500");
 
@@ -363,29 +313,11 @@ TEST(AsnEncode, LengthsTakeOneTwoOrThreeOctets) {
                                             {65534, "0482fffe"},
                                             {65535, "048300ffff"},
                                             {0xFFFFFE, "0483fffffe"}}) {
-        const Bytes content(size);
-        Builder builder;
-        builder.add(&twcASNTypeOCTET_STRING, content);
-        Bytes encoding;
-        ASSERT_EQ(builder.encode(encoding), TWC_STATUS_OK);
+        const Bytes encoding = twc::element(twcASNTypeOCTET_STRING, {Bytes(size)});
         EXPECT_EQ(encoding.size(), size + header.size() / 2);
         EXPECT_EQ(hex(std::span(encoding).first(header.size() / 2)), header);
     }
-}
-
-TEST(AsnEncode, RefusesWhatItCannotWrite) {
-    Bytes encoding;
-    const Bytes large(0xFFFFFF), half(17 << 20);
-    Builder value, object, empty;
-    EXPECT_EQ(value.add(&twcASNTypeOBJECT_IDENTIFIER), TWC_STATUS_BAD_FORMAT);
-    EXPECT_EQ(value.add(&twcASNTypeX509Time, large), TWC_STATUS_NOT_IMPLEMENTED);
-    value.add(&twcASNTypeOCTET_STRING, large);
-    EXPECT_EQ(value.encode(encoding), TWC_STATUS_OVERFLOW);
-    object.add(nullptr, half);
-    EXPECT_EQ(object.encode(encoding), TWC_STATUS_OK);
-    object.add(nullptr, half);
-    EXPECT_EQ(object.encode(encoding), TWC_STATUS_OVERFLOW);
-    EXPECT_TRUE(encoding.empty());
+    EXPECT_THROW(twc::element(twcASNTypeOCTET_STRING, {Bytes(0xFFFFFF)}), std::length_error);
 }
 
 TEST(AsnTime, ChecksEveryFieldAsItIsWritten) {

@@ -4,10 +4,11 @@
 #include <regex>
 
 #include "gostcrypt/libasn/types/types.h"
-#include "gostcrypt/tests/vectors.h"
+#include "gostcrypt/tests/der.h"
 #include "testbed/certificates/openssl.h"
 
 using namespace vectors;
+using namespace der;
 
 namespace {
 
@@ -21,36 +22,22 @@ public:
     Object(const Object&) = delete;
     ~Object() { twcASNObjectFree(&object_); }
 
-    /// An iterator on the first value of the type.
-    twcASNObjectIterator_t find(const twcASNType_t& type, void* user = nullptr) const {
-        twcASNObjectIterator_t it;
-        twcpASNObjectIteratorInit(&it, &object_, user);
-        while (it.value && it.value->type != &type) twcpASNObjectIteratorNext(&it);
-        return it;
+    /// The first value of the type.
+    twc::Members find(const twcASNType_t& type) const {
+        std::uint64_t i = 0;
+        while (twcpASNObjectValue(&object_, i)->type != &type) ++i;
+        return twc::Members(object_, i);
     }
 
 private:
     twcASNObject_t object_{};
 };
 
+/// Reads the key, which has to be a GOST key.
 twcStatus_t parse(const Object& object, twcGost3410KeyInfo_t& info) {
-    auto it = object.find(twcASNTypeX509SubjectPublicKeyInfo, &info);
-    return twcpPKIXGost3410ParseSubjectPublicKeyInfo(&it);
-}
-
-Bytes encode(const twcGost3410KeyInfo_t& info) {
-    twcASNObject_t object;
-    twcASNObjectInit(&object);
-    twcASNEncodeIterator_t it;
-    twcpASNEncodeIteratorInit(&it, &object, nullptr);
-    EXPECT_EQ(twcpX509SubjectPKInfoEncode(&info, &it), TWC_STATUS_OK);
-    EXPECT_EQ(it.parent, -1);
-    binstr_t out;
-    EXPECT_EQ(twcpASNObjectEncode(&object, &out), TWC_STATUS_OK);
-    const Bytes der(out.data, out.data + out.length);
-    binstr_free(&out);
-    twcASNObjectFree(&object);
-    return der;
+    const auto status = twcpPKIXGost3410ParseSubjectPublicKeyInfo(
+        object.find(twcASNTypeX509SubjectPublicKeyInfo), &info);
+    return status ? status : twcpPKIXGost3410SubjectPublicKeyInfoValidate(&info);
 }
 
 struct KeySet {
@@ -75,11 +62,10 @@ TEST_P(KeyInfo, ReadsKeysOfTheEngineAndChecksItsSignatures) {
     EXPECT_EQ(info.hashSbox, expected.hash_sbox);
     EXPECT_EQ(info.cipherSbox, expected.cipher_sbox);
 
-    auto it = certificate.find(twcASNTypeX509TBSCertificate);
-    const binstr_t data{it.value->length, const_cast<std::uint8_t*>(it.value->start)};
-    twcpASNObjectIteratorNextSibling(&it);
-    twcpASNObjectIteratorNextSibling(&it);
-    binstr_t signature = it.value->content;
+    twc::Members field = certificate.find(twcASNTypeX509TBSCertificate);
+    const binstr_t data = field.take().encoding();
+    field.next();
+    binstr_t signature = field->content;
     twcX509Cert_st issuer{};
     issuer.keyInfo = info;
     const auto verify = [&] {
@@ -96,7 +82,7 @@ TEST_P(KeyInfo, ReadsKeysOfTheEngineAndChecksItsSignatures) {
 TEST_P(KeyInfo, WritesKeysAndSignaturesThatTheEngineAccepts) {
     twcGost3410KeyInfo_t info, again;
     ASSERT_EQ(parse(certificate, info), TWC_STATUS_OK);
-    const Bytes der = encode(info);
+    const Bytes der = twcpX509SubjectPKInfoEncode(info);
     const Object object(twcASNTypeX509SubjectPublicKeyInfo, der);
     ASSERT_EQ(parse(object, again), TWC_STATUS_OK);
     EXPECT_EQ(again.publicKeyParamSet, info.publicKeyParamSet);
@@ -165,30 +151,14 @@ INSTANTIATE_TEST_SUITE_P(
 
 /// A SubjectPublicKeyInfo with the given encoding of its parameters.
 Bytes keyWith(const twcASNOid_t& algorithm, const Bytes& parameters, std::size_t key_size) {
-    Bytes der(algorithm.der->data, algorithm.der->data + algorithm.der->length);
-    const auto wrap = [](std::uint8_t tag, Bytes content) {
-        content.insert(content.begin(), {tag, 0x81, static_cast<std::uint8_t>(content.size())});
-        return content;
-    };
-    der.insert(der.end(), parameters.begin(), parameters.end());
-    der = wrap(0x30, der);
-    Bytes key = wrap(0x04, Bytes(key_size, 7));
-    key.insert(key.begin(), 0);
-    key = wrap(0x03, key);
-    der.insert(der.end(), key.begin(), key.end());
-    return wrap(0x30, der);
+    return sequence(sequence(twc::part(algorithm), parameters),
+                    element(0x03, Bytes{0}, element(0x04, Bytes(key_size, 7))));
 }
 
 TEST(KeyParameters, DecideWhatTheKeyIsFor) {
     const Bytes exchange_a = bytes("06072a850302022400"), tc26_a = bytes("06092a8503070102010201");
     const Bytes hash_256 = bytes("06082a85030701010202"), hash_94 = bytes("06072a850302021e01");
     const Bytes unknown = bytes("06022a03"), cipher_c = bytes("06072a850302021f03");
-    const auto sequence = [](std::initializer_list<Bytes> parts) {
-        Bytes out{0x30, 0};
-        for (const auto& part : parts) out.insert(out.end(), part.begin(), part.end());
-        out[1] = static_cast<std::uint8_t>(out.size() - 2);
-        return out;
-    };
     const struct {
         const char* name;
         const twcASNOid_t& algorithm;
@@ -198,30 +168,30 @@ TEST(KeyParameters, DecideWhatTheKeyIsFor) {
         const gost3410_param_t* curve = nullptr;
         std::uint32_t hash_sbox = 0, cipher_sbox = 0;
     } cases[] = {
-        {"no cipher", twcASNOidid_tc26_gost3410_12_256, sequence({exchange_a, hash_256}), 64,
+        {"no cipher", twcASNOidid_tc26_gost3410_12_256, sequence(exchange_a, hash_256), 64,
          TWC_STATUS_OK, &gost3410_param_GostR3410_2001_CryptoPro_XchA_ParamSet, 0, TWC_SBOX_TC26_Z},
-        {"all three", twcASNOidid_GostR3410_2001, sequence({exchange_a, hash_94, cipher_c}), 64,
+        {"all three", twcASNOidid_GostR3410_2001, sequence(exchange_a, hash_94, cipher_c), 64,
          TWC_STATUS_OK, &gost3410_param_GostR3410_2001_CryptoPro_XchA_ParamSet,
          TWC_SBOX_GOSTR3411_94_CRYPTOPRO, TWC_SBOX_CRYPTOPRO_C},
         {"NULL", twcASNOidid_GostR3410_2001, bytes("0500"), 64, TWC_STATUS_OK,
          &gost3410_param_GostR3410_2001_CryptoPro_A_ParamSet, TWC_SBOX_GOSTR3411_94_CRYPTOPRO,
          TWC_SBOX_CRYPTOPRO_A},
-        {"the system's own", twcASNOidid_twcsp_gost3410_2012_key, sequence({tc26_a, hash_256}), 64,
+        {"the system's own", twcASNOidid_twcsp_gost3410_2012_key, sequence(tc26_a, hash_256), 64,
          TWC_STATUS_OK, &gost3410_param_GostR3410_2001_CryptoPro_A_ParamSet,
          TWC_SBOX_GOSTR3411_94_CRYPTOPRO, TWC_SBOX_CRYPTOPRO_A},
-        {"no hash", twcASNOidid_tc26_gost3410_12_512, sequence({tc26_a}), 128,
+        {"no hash", twcASNOidid_tc26_gost3410_12_512, sequence(tc26_a), 128,
          TWC_STATUS_SHORT_INPUT},
         {"no parameters", twcASNOidid_GostR3410_2001, {}, 64, TWC_STATUS_SHORT_INPUT},
         {"key too long", twcASNOidid_GostR3410_2001, bytes("0500"), 128,
          TWC_STATUS_LENGTH_MISMATCH},
-        {"unknown curve", twcASNOidid_GostR3410_2001, sequence({unknown, hash_94}), 64,
+        {"unknown curve", twcASNOidid_GostR3410_2001, sequence(unknown, hash_94), 64,
          TWC_STATUS_BAD_ARGUMENT},
-        {"a hash as curve", twcASNOidid_GostR3410_2001, sequence({hash_94, hash_94}), 64,
+        {"a hash as curve", twcASNOidid_GostR3410_2001, sequence(hash_94, hash_94), 64,
          TWC_STATUS_BAD_FORMAT},
-        {"a curve as hash", twcASNOidid_GostR3410_2001, sequence({exchange_a, exchange_a}), 64,
+        {"a curve as hash", twcASNOidid_GostR3410_2001, sequence(exchange_a, exchange_a), 64,
          TWC_STATUS_SHORT_INPUT},
-        {"a hash as cipher", twcASNOidid_GostR3410_2001, sequence({exchange_a, hash_94, hash_94}),
-         64, TWC_STATUS_BAD_FORMAT},
+        {"a hash as cipher", twcASNOidid_GostR3410_2001, sequence(exchange_a, hash_94, hash_94), 64,
+         TWC_STATUS_BAD_FORMAT},
         {"no GOST key", twcASNOidsha256WithRSAEncryption, bytes("0500"), 64, TWC_STATUS_BAD_FORMAT},
     };
     for (const auto& test : cases) {

@@ -184,6 +184,9 @@ TEST(PKCS10, RefusesKeysAndNamesItCannotWrite) {
     expect(TWC_STATUS_LENGTH_MISMATCH, [](Maker& maker) {
         maker.keyInfo.publicKeyParamSet = &twcASNOidid_tc26_gost_3410_12_512_paramSetA;
     });
+    expect(TWC_STATUS_OVERFLOW, [](Maker& maker) {
+        maker.addAttribute(twcASNOidpkcs9_challengePassword, Bytes(16 << 20));
+    });
     // The user's name holds an attribute that the library does not know.
     expect(TWC_STATUS_BAD_FORMAT, [](Maker& maker) {
         const Certificate user(testbed::read(testbed::certificates("2012-256") / "user.cer"));

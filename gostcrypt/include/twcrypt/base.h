@@ -17,7 +17,7 @@ enum {
     TWC_STATUS_FAILED = 1,            // signature, MAC or self test is wrong; generator not ready
     TWC_STATUS_SHORT_INPUT = 2,       // ends inside an item, or is no whole number of units
     TWC_STATUS_BAD_ARGUMENT = 3,      // null, out of range, or a context that is not set up
-    TWC_STATUS_NOT_IMPLEMENTED = 4,   // no encoder for this ASN.1 type
+    TWC_STATUS_NOT_IMPLEMENTED = 4,   // answered by nothing yet
     TWC_STATUS_BAD_FORMAT = 5,        // malformed or unsupported data, or the wrong mode for it
     TWC_STATUS_NOT_INITIALISED = 6,   // library not started; data for a finished hash
     TWC_STATUS_NO_MEMORY = 7,         // allocation failed, or the output buffer is too small

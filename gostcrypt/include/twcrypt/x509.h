@@ -51,10 +51,10 @@ extern TWC_API const twcASNType_t twcASNTypeGeneralizedTime;
 extern TWC_API const twcASNType_t twcASNTypeUniversalString;
 extern TWC_API const twcASNType_t twcASNTypeBMPString;
 
-// A decoded value, or one to be encoded.
+// A decoded value.
 typedef struct twcASNValue_t {
     uint64_t length;       // of the whole element, header included
-    const uint8_t* start;  // its first byte; null while it is not encoded yet
+    const uint8_t* start;  // its first byte
     binstr_t content;
     const twcASNType_t* type;
     int64_t parent;  // index of the enclosing value, -1 at the top
