@@ -1,15 +1,10 @@
 // Parameters of password-based cryptography: RFC 8018.
 #pragma once
 
-#include "gostcrypt/libasn/types/universal.h"
+#include "gostcrypt/libasn/types/certificate.h"
 
-inline constexpr twc::Structure twcASNTypePKCS5AlgorithmIdentifier{
-    "AlgorithmIdentifier",
-    twcASNTypeSEQUENCE,
-    {
-        {"algorithm", twcASNTypeOBJECT_IDENTIFIER},
-        {"parameters", twcASNTypeANY_DEFBY_OID, TWC_ASN_OPTIONAL},
-    }};
+inline constexpr twc::Type twcASNTypePKCS5AlgorithmIdentifier{"AlgorithmIdentifier",
+                                                              twcASNTypeX509AlgorithmIdentifier};
 inline constexpr twc::Structure twcASNTypePKCS5Salt{
     "Salt",
     twcASNTypeCHOICE,

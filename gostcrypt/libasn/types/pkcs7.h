@@ -5,13 +5,8 @@
 
 // ---- algorithms and attributes
 
-inline constexpr twc::Structure twcASNTypePKCS7AlgorithmIdentifier{
-    "AlgorithmIdentifier",
-    twcASNTypeSEQUENCE,
-    {
-        {"algorithm", twcASNTypeOBJECT_IDENTIFIER},
-        {"parameters", twcASNTypeANY_DEFBY_OID, TWC_ASN_OPTIONAL},
-    }};
+inline constexpr twc::Type twcASNTypePKCS7AlgorithmIdentifier{"AlgorithmIdentifier",
+                                                              twcASNTypeX509AlgorithmIdentifier};
 inline constexpr twc::Type twcASNTypePKCS7DigestAlgorithmIdentifier{
     "DigestAlgorithmIdentifier", twcASNTypePKCS7AlgorithmIdentifier};
 inline constexpr twc::Type twcASNTypePKCS7SignatureAlgorithmIdentifier{
@@ -147,13 +142,8 @@ inline constexpr twc::Structure twcASNTypePKCS7OriginatorInfo{
         {"crls", twcASNTagimplicit1, twcASNTypePKCS7RevocationInfoChoices, TWC_ASN_OPTIONAL},
     }};
 inline constexpr twc::Type twcASNTypePKCS7EncryptedKey{"EncryptedKey", twcASNTypeOCTET_STRING};
-inline constexpr twc::Structure twcASNTypePKCS7RecipientIdentifier{
-    "RecipientIdentifier",
-    twcASNTypeCHOICE,
-    {
-        {"issuerAndSerialNumber", twcASNTypePKCS7IssuerAndSerialNumber},
-        {"subjectKeyIdentifier", twcASNTagimplicit0, twcASNTypePKCS7SubjectKeyIdentifier},
-    }};
+inline constexpr twc::Type twcASNTypePKCS7RecipientIdentifier{"RecipientIdentifier",
+                                                              twcASNTypePKCS7SignerIdentifier};
 inline constexpr twc::Structure twcASNTypePKCS7KeyTransRecipientInfo{
     "KeyTransRecipientInfo",
     twcASNTypeSEQUENCE,
