@@ -12,6 +12,7 @@ twcStatus_t twcpVectorInit(twcpVector_t* vector, uint64_t capacity, uint64_t ele
 }
 
 twcStatus_t twcpVectorExpand(twcpVector_t* vector) {
+    if (!vector->capacity) return TWC_STATUS_BAD_ARGUMENT;
     if (!vector->data) return twcpVectorExpandTo(vector, vector->capacity);
     if (vector->count == vector->capacity) return twcpVectorExpandTo(vector, 2 * vector->count);
     return TWC_STATUS_OK;

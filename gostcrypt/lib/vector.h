@@ -4,9 +4,9 @@
 
 #include "gostcrypt/include/twcrypt/base.h"
 
-/// Allocates nothing yet. A capacity of 0 never grows.
+/// Allocates nothing yet.
 twcStatus_t twcpVectorInit(twcpVector_t* vector, uint64_t capacity, uint64_t element_size);
-/// Makes room for one more element.
+/// Makes room for one more element; TWC_STATUS_BAD_ARGUMENT in a vector that was never initialised.
 twcStatus_t twcpVectorExpand(twcpVector_t* vector);
 twcStatus_t twcpVectorExpandTo(twcpVector_t* vector, uint64_t capacity);
 /// Drops the elements from `count` on; the storage stays.

@@ -211,6 +211,14 @@ TEST_F(Name, ComparesStringsAndGroupingButNotAttributes) {
     EXPECT_EQ(compare(twcASNOidid_at_title, "", 1, 1), 1);
 }
 
+TEST(X509, NamesNeedToBeInitialised) {
+    twcX509Name_t zeroed{};
+    const std::string text = "a";
+    const binstr_t value = view(text);
+    EXPECT_EQ(twcX509NameAddValue(&zeroed, &twcASNOidid_at_title, &twcASNTypeUTF8String, &value, 0),
+              TWC_STATUS_BAD_ARGUMENT);
+}
+
 // ---- lists of certificates
 
 TEST(X509, ChainOwnsItsCertificates) {

@@ -1,7 +1,7 @@
 // GOST R 34.10 signatures and the VKO key agreement, on curves of 256 and 512 bits.
 //
-// L is 32 or 64 by the curve. Private keys, coordinates, digests and UKMs are little-endian numbers
-// of L bytes; public keys and agreed points are x, then y. Signatures are s, then r.
+// L is 32 or 64 by the curve. Private keys, coordinates and digests are little-endian numbers of L
+// bytes; public keys and agreed points are x, then y. Signatures are s, then r.
 #pragma once
 
 #include "twcrypt/key.h"
@@ -39,31 +39,41 @@ extern TWC_API const gost3410_param_t gost3410_param_tc26_gost_3410_12_512_param
 
 enum { TWC_SIGN_BIG_ENDIAN = 1 };  // each half of a signature big-endian, as in certificates
 
-// May be built by the caller: __sign2012_ctx_init binds the curve and leaves the rest alone.
 typedef struct sign2012_ctx_t {
     const gost3410_param_t* params;
     genkey_pair_t* keys;
-    binstr_t k;  // signing: L fresh random bytes, never used twice; VKO: the UKM, up to L bytes, or
-                 // empty
+    // To sign: L random bytes. Whoever can guess them, or sees two signatures made with the same,
+    // has the private key. To agree on a key: the UKM, a little-endian number of up to L bytes;
+    // empty stands for 1.
+    binstr_t k;
     int32_t flags;
 } sign2012_ctx_t;
 
+// A context can be allocated, with room for L, 2 L and the bytes of k, or put together by the
+// caller. In both cases __sign2012_ctx_init binds it to a curve, and leaves keys and k alone.
 TWC_API twcStatus_t sign2012_ctx_alloc(sign2012_ctx_t** out, uint64_t secret_length,
                                        uint32_t mask_mode, uint64_t public_length,
                                        uint64_t k_length);
 TWC_API void sign2012_ctx_free(sign2012_ctx_t* context);
 TWC_API twcStatus_t __sign2012_ctx_init(sign2012_ctx_t* context, const gost3410_param_t* params);
+// Copies what is given into the memory of keys and k. The private key stands unmasked afterwards:
+// genkey_mask comes next.
 TWC_API twcStatus_t sign2012_info_load(sign2012_ctx_t* context, const binstr_t* secret,
                                        const binstr_t* mask, const binstr_t* public_key,
                                        const binstr_t* k);
 
+// Makes the private key of L random bytes, and the public key. TWC_STATUS_FAILED: draw others.
 TWC_API twcStatus_t sign2012_generate_pair(sign2012_ctx_t* context, const uint8_t* random);
+// Makes the public key of the private one.
 TWC_API twcStatus_t sign2012_create_pub_key(sign2012_ctx_t* context);
+// TWC_STATUS_SIGN_FAILED: this k yields no signature, draw another.
 TWC_API twcStatus_t sign2012_sign(sign2012_ctx_t* context, uint8_t* signature,
                                   const uint8_t* digest);
+// TWC_STATUS_FAILED: the signature or the public key is wrong.
 TWC_API twcStatus_t sign2012_verify(sign2012_ctx_t* context, const uint8_t* signature,
                                     const uint8_t* digest);
-// The agreed point; the caller hashes it.
+// The point that both sides agree on, which the caller hashes. TWC_STATUS_FAILED: the peer's public
+// key is not a point of the curve, or one that would give the private key away.
 TWC_API twcStatus_t sign2012_generate_VKO(sign2012_ctx_t* context, uint8_t* point,
                                           const uint8_t* peer);
 

@@ -1,8 +1,18 @@
-// Certificates, CRLs, PKCS#7 bundles and PKCS#10 requests with GOST keys.
+// Certificates, CRLs, PKCS#7 bundles and PKCS#10 requests with GOST keys, in DER or BER.
 //
-// Parsed records own a copy of their input, and their byte strings point into it. A record that did
-// not parse holds nothing; to free it again does no harm. Verification here is the signature alone:
-// dates, key usage and the chain of names are the caller's business.
+//     twcX509Cert_st cert;
+//     if (twcX509CertParseBinary(&cert, &der) == TWC_STATUS_OK) {
+//         trusted = twcX509CertVerify(&issuer, &cert) == TWC_STATUS_OK;
+//         twcX509CertFree(&cert);
+//     }
+//
+// The ParseBinary functions fill any memory, without an Init before them, and ignore what follows
+// the first element of their input. Parsed records own a copy of it, and their byte strings point
+// into that copy. A record that did not parse holds nothing; to free it again does no harm.
+//
+// Verification here is the signature alone: dates, key usage and the chain of names are the
+// caller's business. It answers TWC_STATUS_FAILED for a wrong signature and TWC_STATUS_BAD_FORMAT
+// when the issuer's key is not a GOST key.
 #pragma once
 
 #include <time.h>
@@ -14,7 +24,7 @@
 extern "C" {
 #endif
 
-// ---- ASN.1 types and values
+// ---- ASN.1 types and values. Callers need the identifiers, and the string types for names.
 
 typedef struct twcASNTag_t {
     uint16_t is_explicit;
@@ -26,8 +36,8 @@ typedef struct twcASNTag_t {
 typedef struct twcASNType_t {
     const twcASNTag_t* tag;           // null: the base's
     const struct twcASNType_t* base;  // null: a root type
-    const struct twcASNType_t* data;  // what it holds: the members, closed by an empty entry, or
-                                      // the type of a list's elements
+    const struct twcASNType_t* data;  // its members, closed by an empty entry; or what a list or
+                                      // string holds
     const char* name;
     uint32_t flags;
 } twcASNType_t;
@@ -181,30 +191,30 @@ extern TWC_API const twcASNOid_t twcASNOidid_twcsp_gost3410_2012;
 // ---- public keys
 
 typedef struct twcGost3410KeyInfo_t {
-    const twcASNOid_t* algorithm;  // the only field set for a key that is not GOST
+    const twcASNOid_t* algorithm;  // the only field set for a key that is not GOST; null: unknown
     const twcASNOid_t* publicKeyParamSet;
     const gost3410_param_t* curve;
     const twcASNOid_t* digestParamSet;
-    uint32_t hashSbox;  // 0 for GOST R 34.11-2012
+    uint32_t hashSbox;  // TWC_SBOX_* of GOST R 34.11-94, 0 for GOST R 34.11-2012
     const twcASNOid_t* encryptionParamSet;
-    uint32_t cipherSbox;
-    binstr_t publicKey;
+    uint32_t cipherSbox;  // TWC_SBOX_* of GOST 28147-89
+    binstr_t publicKey;   // x, then y, as twcrypt/sign.h takes them
 } twcGost3410KeyInfo_t;
 
 // ---- names
 
 typedef struct twcX509NameValue_t {
     const twcASNOid_t* oid;           // null: not a known attribute
-    const twcASNType_t* type;         // the string's type
+    const twcASNType_t* type;         // the string's type, which tells the encoding of the text
     binstr_t value;                   // owned
-    struct twcX509NameValue_t* next;  // in the same relative distinguished name
+    struct twcX509NameValue_t* next;  // in the same relative distinguished name; null: the last
 } twcX509NameValue_t;
 
 typedef struct twcX509Name_t {
     twcpVector_t values;  // of twcX509NameValue_t
 } twcX509Name_t;
 
-TWC_API twcStatus_t twcX509NameInit(twcX509Name_t* name);
+TWC_API twcStatus_t twcX509NameInit(twcX509Name_t* name);  // before values are added
 // Appends a copy of the value, to the last relative distinguished name when `same_rdn` is not 0.
 TWC_API twcStatus_t twcX509NameAddValue(twcX509Name_t* name, const twcASNOid_t* oid,
                                         const twcASNType_t* type, const binstr_t* value,
@@ -212,7 +222,8 @@ TWC_API twcStatus_t twcX509NameAddValue(twcX509Name_t* name, const twcASNOid_t* 
 TWC_API twcStatus_t twcX509NameCopy(twcX509Name_t* target, const twcX509Name_t* source);
 // 0: the same string types and bytes in the same order. Attribute identifiers are not compared.
 TWC_API int twcX509NameCompare(const twcX509Name_t* a, const twcX509Name_t* b);
-// Calls back for the first value of each relative distinguished name, until an answer other than 0.
+// Calls back for the first value of each relative distinguished name, until it answers other than
+// 0, which is then the answer of the whole call.
 TWC_API int twcX509NameForEach(const twcX509Name_t* name,
                                int (*callback)(const twcX509NameValue_t* rdn, void* user),
                                void* user);
@@ -244,14 +255,15 @@ typedef struct twcX509CertChain_t {
     struct twcX509CertChain_t *next, *prev;
 } twcX509CertChain_t;
 
+// Times are in UTC, as certificates write them. An unknown algorithm is null.
 typedef struct twcX509Cert_st {
-    binstr_t tbs;  // the signed bytes
-    uint32_t version;
-    binstr_t serialNumber;
+    binstr_t tbs;           // the signed bytes
+    uint32_t version;       // 2 for X.509 v3
+    binstr_t serialNumber;  // big-endian, with its sign
     twcX509Name_t issuer;
     struct tm notBefore, notAfter;
     twcX509Name_t subject;
-    binstr_t issuerUniqueID, subjectUniqueID;
+    binstr_t issuerUniqueID, subjectUniqueID;  // empty: absent
     twcGost3410KeyInfo_t keyInfo;
     const twcASNOid_t* tbsSignatureAlgorithm;
     twcX509ExtList_t extensions;
@@ -264,16 +276,19 @@ typedef struct twcX509Cert_st {
     twcASNObject_t asn;
 } twcX509Cert_st;
 
-TWC_API twcStatus_t twcX509CertInit(twcX509Cert_st* cert);
+TWC_API twcStatus_t twcX509CertInit(twcX509Cert_st* cert);  // an empty record
 TWC_API twcStatus_t twcX509CertParseBinary(twcX509Cert_st* cert, const binstr_t* der);
 TWC_API twcStatus_t twcX509CertCopy(twcX509Cert_st* target, const twcX509Cert_st* source);
+// The bytes that the certificate was parsed from, to be released with binstr_free.
 TWC_API twcStatus_t twcX509CertCopyRaw(binstr_t* out, const twcX509Cert_st* cert);
 TWC_API void twcX509CertFree(twcX509Cert_st* cert);
 TWC_API twcStatus_t twcX509CertVerify(const twcX509Cert_st* issuer, const twcX509Cert_st* cert);
+// The same for anything else that the issuer's key signed.
 TWC_API twcStatus_t twcX509CertVerifyBlob(const twcX509Cert_st* issuer, const binstr_t* data,
                                           const binstr_t* signature);
 
-// A list owns its certificates, which malloc must have made.
+// A list owns its certificates, records in memory from malloc. The callback is called for each of
+// them until it answers other than 0, which is then the answer of the whole call.
 TWC_API twcStatus_t twcX509CertChainInit(twcX509CertChain_t* chain);
 TWC_API twcStatus_t twcX509CertChainAddHead(twcX509CertChain_t* chain, twcX509Cert_st* cert);
 TWC_API twcStatus_t twcX509CertChainAddTail(twcX509CertChain_t* chain, twcX509Cert_st* cert);
@@ -302,8 +317,11 @@ typedef struct twcX509CRL_t {
     twcASNObject_t asn;
 } twcX509CRL_t;
 
-TWC_API twcStatus_t twcX509CRLInit(twcX509CRL_t* crl);
+TWC_API twcStatus_t twcX509CRLInit(twcX509CRL_t* crl);  // an empty record
+// Fails when any of the entries cannot be read: a list is never shorter than it was signed.
 TWC_API twcStatus_t twcX509CRLParseBinary(twcX509CRL_t* crl, const binstr_t* der);
+// Calls back for each entry, until it answers other than 0, which is then the answer of the whole
+// call.
 TWC_API int twcX509CRLForEach(const twcX509CRL_t* crl,
                               int (*callback)(const twcX509CRLEntry_t* entry, void* user),
                               void* user);
@@ -318,6 +336,8 @@ typedef struct twcPKCS7_t {
 
 TWC_API twcStatus_t twcPKCS7Init(twcPKCS7_t* bundle);
 TWC_API twcStatus_t twcPKCS7ParseBinary(twcPKCS7_t* bundle, const binstr_t* der);
+// Makes a list of all certificates in the bundle, in its order; one that cannot be read fails the
+// whole. The list does not need the bundle.
 TWC_API twcStatus_t twcPKCS7ExtractCertChain(const twcPKCS7_t* bundle, twcX509CertChain_t* chain);
 TWC_API void twcPKCS7Free(twcPKCS7_t* bundle);
 
@@ -328,13 +348,14 @@ typedef struct twcPKCS10Attribute_t {
     twcpVector_t values;  // of binstr_t, each an owned complete encoding
 } twcPKCS10Attribute_t;
 
-// To create a request, set algorithm, publicKeyParamSet and digestParamSet of keyInfo.
+// To create a request: twcPKCS10Init, add values to the subject, set algorithm, publicKeyParamSet
+// and digestParamSet of keyInfo, add attributes, and sign.
 typedef struct twcPKCS10_t {
     binstr_t body;  // the signed bytes
     uint32_t version;
     twcX509Name_t subject;
     twcGost3410KeyInfo_t keyInfo;
-    twcpVector_t attributes;  // of twcPKCS10Attribute_t
+    twcpVector_t attributes;  // of twcPKCS10Attribute_t; those of a parsed request are left out
     const twcASNOid_t* signatureAlgorithm;
     binstr_t signature;
     twcASNObject_t asn;
@@ -342,15 +363,19 @@ typedef struct twcPKCS10_t {
 
 TWC_API twcStatus_t twcPKCS10Init(twcPKCS10_t* request);
 TWC_API twcStatus_t twcPKCS10SetSubjectName(twcPKCS10_t* request, const twcX509Name_t* name);
+// Adds a copy of the value, a complete encoding. Values with the same identifier share an
+// attribute.
 TWC_API twcStatus_t twcPKCS10AttributeAdd(twcPKCS10_t* request, const twcASNOid_t* oid,
                                           const binstr_t* value);
 // Signs with the pair's private key; `out` receives the request, to be released with binstr_free.
+// TWC_STATUS_SIGN_FAILED is an accident that does not repeat: try again.
 TWC_API twcStatus_t twcPKCS10CreateRequest(twcPKCS10_t* request, const genkey_pair_t* keys,
                                            binstr_t* out);
 // The same, but leaves body and signature to the caller, who releases them with binstr_free before
 // the request itself.
 TWC_API twcStatus_t twcpPKCS10CreateRequestReal(twcPKCS10_t* request, const genkey_pair_t* keys,
                                                 binstr_t* out);
+// Does not verify the signature.
 TWC_API twcStatus_t twcPKCS10ParseBinary(twcPKCS10_t* request, const binstr_t* der);
 TWC_API void twcPKCS10Free(twcPKCS10_t* request);
 
