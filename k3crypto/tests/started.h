@@ -36,3 +36,11 @@ std::array<unsigned char, Size> counting(int first) {
     std::ranges::generate(bytes, [&] { return static_cast<unsigned char>(first++); });
     return bytes;
 }
+
+/// What a fixed or masked container holds.
+template <class Container>
+std::vector<unsigned char> bytesOf(const Container& container) {
+    SecContainer bytes;
+    container.body(bytes);
+    return {bytes.data(), bytes.data() + bytes.size()};
+}
