@@ -1,10 +1,16 @@
+#include "k3crypto/certrequestgenerator.h"
 #include "k3crypto/interfaces.h"
 #include "k3crypto/random/random.h"
+#include "k3crypto/utils.h"
 
 namespace {
 
 class K3cryptoFactory final : public K3Proto::CryptoFactory {
 public:
+    K3Proto::Utils* createUtils() override { return new Utils; }
+    K3Proto::CertRequest::Generator* createCertRequestGenerator() override {
+        return new CertRequestGenerator;
+    }
     K3Proto::RandomImpl* createRandom() override { return new RandomTW; }
 };
 

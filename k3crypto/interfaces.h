@@ -117,6 +117,8 @@ public:
 class KVR_API CryptoFactory {
 public:
     virtual ~CryptoFactory() = default;
+    virtual Utils* createUtils() = 0;
+    virtual CertRequest::Generator* createCertRequestGenerator() = 0;
     virtual RandomImpl* createRandom() = 0;
 
     /// Lives as long as the process and works from its load on.

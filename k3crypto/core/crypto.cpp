@@ -93,5 +93,6 @@ std::string K3CRYPTO::bytesToHexString(const unsigned char* bytes, std::size_t l
 
 void K3CRYPTO::bytesFromHexString(const std::string& text, std::vector<unsigned char>& out) {
     std::istringstream in(text);
-    for (int number; in >> std::hex >> number;) out.push_back(static_cast<unsigned char>(number));
+    for (unsigned number; in >> std::hex >> number;)
+        out.push_back(static_cast<unsigned char>(number));
 }

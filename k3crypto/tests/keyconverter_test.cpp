@@ -2,15 +2,27 @@
 
 #include <cstring>
 
+#include "k3crypto/interfaces.h"
 #include "k3crypto/keyfactory.h"
 #include "k3crypto/tests/started.h"
 #include "testbed/keys/keys.h"
 
 using testing::ElementsAreArray;
 using testing::HasSubstr;
+using testing::SizeIs;
 using enum K3Proto::KeyContainer::Observer::Error;
 
 namespace {
+
+struct Told : K3Proto::KeyContainer::Observer {
+    void onKeyContainerConvertSuccess(const std::string& storedKey) override {
+        records.push_back(storedKey);
+    }
+    void onKeyContainerConvertError(Error error) override { errors.push_back(error); }
+
+    std::vector<std::string> records;
+    std::vector<Error> errors;
+};
 
 class KeyConverterTest : public Started {
 protected:
@@ -20,16 +32,25 @@ protected:
                                            "password", counting<8>(200), counting<32>(1), "Office");
         return {file.begin(), file.end()};
     }
+    static Told convert(const std::string& file, const std::string& password,
+                        const std::string& seed) {
+        Told told;
+        const std::unique_ptr<K3Proto::Utils> utils(
+            K3Proto::CryptoFactory::instance()->createUtils());
+        utils->convertKeyConteiner(told, {file, password, seed});
+        return told;
+    }
 
     const std::string file = writeFile(), seed = std::string(40, 's');
 };
 
 TEST_F(KeyConverterTest, TheKeyKeepsItsPasswordAndGetsTheSeed) {
-    KavrelKeyConteynerConvertImpl converter(file + "more", "password", seed);
-    ASSERT_TRUE(converter.convert());
+    const auto told = convert(file + "more", "password", seed);
+    EXPECT_THAT(told.errors, SizeIs(0));
+    ASSERT_THAT(told.records, SizeIs(1));
     StoredPrivateKey record;
-    ASSERT_EQ(converter.result().size(), sizeof record);
-    std::memcpy(&record, converter.result().data(), sizeof record);
+    ASSERT_EQ(told.records[0].size(), sizeof record);
+    std::memcpy(&record, told.records[0].data(), sizeof record);
 
     KeyFactory::PrivateKey key;
     KeyFactory::Seed found_seed;
@@ -63,31 +84,28 @@ TEST_F(KeyConverterTest, EveryFailureHasItsCode) {
     };
     for (const auto& [bytes, password, given_seed, error, complaint] : cases) {
         lines.clear();
-        KavrelKeyConteynerConvertImpl converter(bytes, password, given_seed);
-        EXPECT_FALSE(converter.convert());
-        EXPECT_EQ(converter.error(), error);
+        const auto told = convert(bytes, password, given_seed);
+        EXPECT_THAT(told.errors, testing::ElementsAre(error));
+        EXPECT_THAT(told.records, SizeIs(0));
         EXPECT_THAT(lines, testing::Contains(HasSubstr(complaint)));
-        EXPECT_EQ(converter.result(), "");
     }
-
     random_revoke_all_entropy(nullptr);
-    KavrelKeyConteynerConvertImpl converter(file, "password", seed);
-    EXPECT_FALSE(converter.convert());
-    EXPECT_EQ(converter.error(), RecordFailed);
+    EXPECT_THAT(convert(file, "password", seed).errors, testing::ElementsAre(RecordFailed));
 }
 
 TEST_F(KeyConverterTest, OthersReadTheOpenFile) {
     struct Reader : KavrelKeyConteynerConvertImpl {
-        using KavrelKeyConteynerConvertImpl::container_;
         using KavrelKeyConteynerConvertImpl::KavrelKeyConteynerConvertImpl;
+        std::string part(std::size_t from, std::size_t to) const {
+            return {container_.data() + from, container_.data() + to};
+        }
+        std::size_t size() const { return container_.size(); }
     } reader(file + "more", "", "");
     ASSERT_TRUE(reader.Validate());
     reader.DecryptPU();
-    ASSERT_EQ(reader.container_.size(), 312);
-    EXPECT_EQ(std::string(64, '\0'),
-              std::string(reader.container_.data(), &reader.container_.data()[64]));
-    EXPECT_EQ(std::string(&reader.container_.data()[184], &reader.container_.data()[198]),
-              std::string("O\0f\0f\0i\0c\0e\0\0\0", 14));
+    ASSERT_EQ(reader.size(), 312);
+    EXPECT_EQ(reader.part(0, 64), std::string(64, '\0'));
+    EXPECT_EQ(reader.part(184, 198), std::string("O\0f\0f\0i\0c\0e\0\0\0", 14));
 }
 
 }  // namespace
