@@ -77,7 +77,7 @@ void twcX509CertFree(twcX509Cert_st* cert) {
     twcX509NameFree(&cert->issuer);
     twcX509NameFree(&cert->subject);
     twcASNObjectFree(&cert->asn);
-    const twcX509CertChain_t link = cert->link;
+    const twcX509CertChain_t link = cert->link;  // a list may hold the record
     *cert = {};
     cert->link = link;
 }

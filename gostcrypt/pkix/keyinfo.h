@@ -12,7 +12,9 @@ enum : uint32_t {
     TWC_KEY_OTHER = 0x7FFFFFFF,
 };
 
+/// What kind of key the algorithm names.
 uint32_t twcpPKIXGost3410AlgorithmId(const twcASNOid_t* oid);
+
 namespace twc {
 /// What signatures with a GOST key are called; null for other keys.
 const twcASNOid_t* signatureAlgorithm(const twcASNOid_t* key);
@@ -27,7 +29,8 @@ twcStatus_t twcpPKIXGost3410SubjectPublicKeyInfoValidate(twcGost3410KeyInfo_t* i
 /// The SubjectPublicKeyInfo of a checked record.
 twc::Encoding twcpX509SubjectPKInfoEncode(const twcGost3410KeyInfo_t& info);
 
-/// Allocates the signature when it has no buffer yet; one that it has must fit exactly.
+/// Signs the data's digest under the key's algorithm. Allocates the signature when it has no buffer
+/// yet; one that it has must fit exactly.
 twcStatus_t twcpPKIXGost3410CreateSignature(const twcGost3410KeyInfo_t* info,
                                             const genkey_t* secret, const binstr_t* data,
                                             binstr_t* signature);
