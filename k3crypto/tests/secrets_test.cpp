@@ -1,0 +1,111 @@
+// Looks for secrets in memory that is given back.
+#include <malloc.h>
+
+#include <cstdlib>
+#include <functional>
+#include <new>
+
+#include "k3crypto/core/crypto.h"
+#include "k3crypto/interfaces.h"
+#include "k3crypto/keyfactory.h"
+#include "k3crypto/tests/started.h"
+#include "testbed/keys/keys.h"
+
+namespace {
+
+std::span<const std::string_view> secrets;
+int copies = 0;
+
+void release(void* block) {
+    const std::string_view bytes(static_cast<const char*>(block),
+                                 block ? malloc_usable_size(block) : 0);
+    for (const auto secret : secrets) copies += bytes.find(secret) != bytes.npos;
+    std::free(block);
+}
+
+}  // namespace
+
+void* operator new(std::size_t size) {
+    if (void* block = std::malloc(size)) return block;
+    throw std::bad_alloc();
+}
+void operator delete(void* block) noexcept {
+    release(block);
+}
+void operator delete(void* block, std::size_t) noexcept {
+    release(block);
+}
+
+namespace {
+
+using namespace KeyFactory;
+
+struct Silent : K3Proto::KeyContainer::Observer, K3Proto::CertRequest::Observer {
+    void onKeyContainerConvertSuccess(const std::string&) override { ++successes; }
+    void onKeyContainerConvertError(K3Proto::KeyContainer::Observer::Error) override {}
+    void onCertReqGenSuccess(const std::string&, const std::string&,
+                             const K3Proto::CertRequest::PrintableFormInfo&) override {
+        ++successes;
+    }
+    void onCertReqGenError(K3Proto::CertRequest::Observer::Error) override {}
+    int successes = 0;
+};
+
+TEST_F(Started, SecretsLeaveNoCopiesInMemory) {
+    const std::string key = "the private key has 32 bytes ...",
+                      password = "a password of the user's",
+                      seed = "the seed of the random generator has 40 ";
+    const auto view = [](const std::string& text) {
+        return testbed::View(reinterpret_cast<const std::uint8_t*>(text.data()), text.size());
+    };
+    const auto& shared = K3Proto::System::sharedKeys();
+    const auto written = testbed::keyFile({shared.magic, shared.internal_key, shared.new_key},
+                                          password, counting<8>(0), view(key), "");
+    const K3Proto::KeyContainer::Info file{{written.begin(), written.end()}, password, seed};
+    K3Proto::CertRequest::Info request;
+    request.password = password;
+    request.privateKey = key;
+    request.seed = seed;
+    auto& factory = *K3Proto::CryptoFactory::instance();
+    const std::unique_ptr<K3Proto::Utils> utils(factory.createUtils());
+    const std::unique_ptr<K3Proto::CertRequest::Generator> generator(
+        factory.createCertRequestGenerator());
+    const std::string keyText = K3CRYPTO::bytesToHexString(view(key).data(), key.size());
+    Silent observer;
+
+    std::string widePassword;  // as NTLM hashes it
+    for (const char c : password) widePassword += {c, '\0'};
+    const std::string_view all[] = {key, password, widePassword, seed};
+    const auto copiesLeftBy = [&](const std::function<void()>& operation) {
+        secrets = all;
+        copies = 0;
+        operation();
+        secrets = {};
+        return copies;
+    };
+
+    EXPECT_EQ(copiesLeftBy([&] { const std::string careless = key; }), 1);
+    EXPECT_EQ(copiesLeftBy([&] {
+                  const SecContainer secret(password);
+                  PrivateKey masked;
+                  Seed masked_seed;
+                  StoredPrivateKey record;
+                  masked.assign(SecContainer(key));
+                  masked_seed.assign(SecContainer(seed));
+                  EXPECT_TRUE(encryptKey(masked, masked_seed, &record, secret));
+                  EXPECT_TRUE(updateSeed(record, secret, masked_seed));
+                  EXPECT_TRUE(decryptKey(record, &masked, &masked_seed, secret));
+              }),
+              0);
+    EXPECT_EQ(copiesLeftBy([&] { utils->convertKeyConteiner(observer, file); }), 0);
+    EXPECT_EQ(copiesLeftBy([&] { generator->generate(observer, request); }), 0);
+    EXPECT_EQ(observer.successes, 2);
+    std::string out, more;
+    EXPECT_EQ(copiesLeftBy([&] {
+                  utils->getNTLM2SessionResponse(password, counting<8>(0).data(), 8, out, more);
+              }),
+              0);
+    EXPECT_EQ(copiesLeftBy([&] { utils->decryptTessilKey("", keyText, out); }), 0);
+}
+
+}  // namespace
