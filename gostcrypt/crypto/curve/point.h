@@ -65,7 +65,10 @@ public:
     Value constant(const Affine<Words>& p) const;
 
 private:
-    Value tangent(const Point& p) const;  // 3 x^2 + a z^4
+    /// From x and y of the first operand over the common denominator z, and the differences to the
+    /// second. They may be parts of `sum`.
+    void finishAddition(Point& sum, const Value& z, const Value& x, const Value& y, const Value& dx,
+                        const Value& dy) const;
 
     Modulus<Words> field_;
     Value a_;
