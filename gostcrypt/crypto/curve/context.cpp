@@ -1,4 +1,5 @@
 // The public functions: contexts, and the choice between the two sizes of curve.
+#include <array>
 #include <new>
 
 #include "common/wipe.h"
@@ -34,22 +35,16 @@ twcStatus_t sign2012_ctx_alloc(sign2012_ctx_t** out, uint64_t secret_length, uin
                                uint64_t public_length, uint64_t k_length) {
     if (!out) return TWC_STATUS_BAD_ARGUMENT;
     auto* context = new (std::nothrow) sign2012_ctx_t{};
-    auto* keys = new (std::nothrow) genkey_pair_t{};
+    if (!context) return TWC_STATUS_NO_MEMORY;
+    context->keys = new (std::nothrow) genkey_pair_t{};
     twcStatus_t status = TWC_STATUS_NO_MEMORY;
-    if (context && keys) {
-        context->keys = keys;
-        status = genkey_pair_alloc(keys, secret_length, mask_mode, public_length);
-        if (!status) {
-            status = binstr_alloc(&context->k, k_length);
-            if (!status) {
-                *out = context;
-                return TWC_STATUS_OK;
-            }
-            genkey_pair_free(keys);
-        }
-    }
-    delete keys;
-    delete context;
+    if (context->keys)
+        status = genkey_pair_alloc(context->keys, secret_length, mask_mode, public_length);
+    if (!status) status = binstr_alloc(&context->k, k_length);
+    if (status)
+        sign2012_ctx_free(context);
+    else
+        *out = context;
     return status;
 }
 
@@ -119,14 +114,11 @@ twcStatus_t twc::sign2012_VKO_example(const uint8_t* ukm, uint64_t ukm_length,
     sign2012_ctx_t context{.params = params, .keys = &keys, .k = {}, .flags = 0};
     __binstr_init(&context.k, ukm, ukm_length);
 
-    struct Point {
-        uint8_t bytes[128];
-    };
-    kvr::Wiped<Point> point;
-    if (const auto status = sign2012_generate_VKO(&context, point.bytes, peer)) return status;
+    kvr::Wiped<std::array<uint8_t, 128>> point;
+    if (const auto status = sign2012_generate_VKO(&context, point.data(), peer)) return status;
     kvr::Wiped<twcGostHash2012Ctx_t> hash;
     if (const auto status = twcGostHash2012Init(&hash, static_cast<uint32_t>(8 * kek_length)))
         return status;
-    if (const auto status = twcGostHash2012Update(&hash, point.bytes, 2 * size)) return status;
+    if (const auto status = twcGostHash2012Update(&hash, point.data(), 2 * size)) return status;
     return twcGostHash2012Finalize(&hash, kek);
 }
