@@ -113,7 +113,8 @@ auto Modulus<Words>::invert(const Value& a) const -> Value {
     const auto m = split(value());
     auto f = m, g = split(a);
     Signed<Words> d{}, e{{1}};
-    // A proven bound for numbers of this size: g is then zero, and f plus or minus the gcd.
+    // After 2.3 steps for each bit g is zero, and f plus or minus the gcd. The loop asks g only
+    // then, and always gets the same answer.
     constexpr int rounds = (46 * 64 * Words + 27) / 20 / steps + 1;
     std::int64_t balance = -1;
     for (int round = 0; round < rounds || !g.zero(); ++round) {
