@@ -11,8 +11,8 @@
 // into that copy. A record that did not parse holds nothing; to free it again does no harm.
 //
 // Verification here is the signature alone: dates, key usage and the chain of names are the
-// caller's business. It answers TWC_STATUS_FAILED for a wrong signature and TWC_STATUS_BAD_FORMAT
-// when the issuer's key is not a GOST key.
+// caller's business. Any answer but TWC_STATUS_OK means that the signature does not hold;
+// TWC_STATUS_BAD_FORMAT, that the issuer's key is not a GOST key.
 #pragma once
 
 #include <time.h>
