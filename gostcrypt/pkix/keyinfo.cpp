@@ -4,9 +4,11 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
 
 #include "common/wipe.h"
 #include "gostcrypt/include/twcrypt.h"
+#include "gostcrypt/lib/wide.h"
 #include "gostcrypt/libasn/types/certificate.h"
 
 using namespace twc;
@@ -105,10 +107,21 @@ twcStatus_t digest(const twcGost3410KeyInfo_t& info, uint64_t size, const binstr
 
 /// Whoever can guess k has the private key, and some processes sign without ever seeding the
 /// generator.
-twcStatus_t drawK(uint8_t* k, uint64_t size) {
-    const auto status = random_generate(nullptr, k, size, nullptr, nullptr);
+twcStatus_t drawBytes(std::span<uint8_t> out) {
+    const auto status = random_generate(nullptr, out.data(), out.size(), nullptr, nullptr);
     if (status != TWC_STATUS_FAILED) return status;
-    return getentropy(k, size) ? TWC_STATUS_FAILED : TWC_STATUS_OK;
+    return getentropy(out.data(), out.size()) ? TWC_STATUS_FAILED : TWC_STATUS_OK;
+}
+
+/// Draws until k is below the order of the base point: reduced to it, larger numbers would make
+/// some values likelier than others, and enough signatures would tell the private key.
+twcStatus_t drawK(const gost3410_param_t& curve, std::span<uint8_t> k) {
+    if (k.size() != curve.bits / 8) return TWC_STATUS_BAD_ARGUMENT;
+    const auto compare = k.size() == 32 ? wide.cmp256 : wide.cmp512;
+    do {
+        if (const auto status = drawBytes(k)) return status;
+    } while (compare(k.data(), curve.q) != 0);
+    return TWC_STATUS_OK;
 }
 
 /// Whether NULL stands for the parameters. No type of parameters has that form, so the decoder has
@@ -199,7 +212,7 @@ twcStatus_t twcpPKIXGost3410CreateSignature(const twcGost3410KeyInfo_t* info,
     uint8_t hash[64];
     if (const auto status = digest(*info, size, *data, hash)) return status;
     kvr::Wiped<std::array<uint8_t, 64>> k;
-    if (const auto status = drawK(k.data(), size)) return status;
+    if (const auto status = drawK(*info->curve, {k.data(), size})) return status;
 
     binstr_t out = *signature;
     if (!out.data && binstr_alloc(&out, 2 * size)) return TWC_STATUS_NO_MEMORY;

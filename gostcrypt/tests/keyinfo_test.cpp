@@ -3,6 +3,7 @@
 #include <fstream>
 #include <regex>
 
+#include "gostcrypt/lib/wide.h"
 #include "gostcrypt/libasn/types/types.h"
 #include "gostcrypt/tests/der.h"
 #include "testbed/certificates/openssl.h"
@@ -148,6 +149,48 @@ INSTANTIATE_TEST_SUITE_P(
         std::erase(name, '-');
         return name;
     });
+
+// On this curve two of five draws are too large for k.
+TEST(Signatures, TakeTheFirstKBelowTheOrder) {
+    const gost3410_param_t& curve = gost3410_param_GostR3410_2001_CryptoPro_C_ParamSet;
+    twcGost3410KeyInfo_t info{};
+    info.algorithm = &twcASNOidid_GostR3410_2001;
+    info.publicKeyParamSet = &twcASNOidid_GostR3410_2001_CryptoPro_C_ParamSet;
+    info.digestParamSet = &twcASNOidid_GostR3411_94_CryptoProParamSet;
+    info.publicKey.length = 64;
+    ASSERT_EQ(twcpPKIXGost3410SubjectPublicKeyInfoValidate(&info), TWC_STATUS_OK);
+
+    random_seed_t seed{};
+    Bytes k(32);
+    const auto draw = [&k] {
+        EXPECT_EQ(random_generate(nullptr, k.data(), k.size(), nullptr, nullptr), TWC_STATUS_OK);
+        return twc::wide.cmp256(k.data(), curve.q) == 0;
+    };
+    do {
+        ++seed.key[0];
+        ASSERT_EQ(random_set_custom_seed(nullptr, &seed, nullptr), TWC_STATUS_OK);
+    } while (draw());
+    while (!draw()) {
+    }
+
+    const Bytes message{1, 2, 3};
+    const binstr_t data = view(message);
+    Bytes digest(32), expected(64), signature(64);
+    twcGostHash94Ctx_t hash;
+    twcGostHash94Init(&hash, TWC_SBOX_GOSTR3411_94_CRYPTOPRO, nullptr);
+    twcGostHash94Update(&hash, message.data(), message.size());
+    twcGostHash94Finalize(&hash, digest.data());
+    Key secret(Bytes(32, 5));
+    genkey_pair_t keys{*secret.operator->(), {}};
+    sign2012_ctx_t context{&curve, &keys, view(k), TWC_SIGN_BIG_ENDIAN};
+    ASSERT_EQ(sign2012_sign(&context, expected.data(), digest.data()), TWC_STATUS_OK);
+
+    ASSERT_EQ(random_set_custom_seed(nullptr, &seed, nullptr), TWC_STATUS_OK);
+    binstr_t out = view(signature);
+    EXPECT_EQ(twcpPKIXGost3410CreateSignature(&info, secret, &data, &out), TWC_STATUS_OK);
+    EXPECT_EQ(signature, expected);
+    random_cleanup(nullptr);
+}
 
 /// A SubjectPublicKeyInfo with the given encoding of its parameters.
 Bytes keyWith(const twcASNOid_t& algorithm, const Bytes& parameters, std::size_t key_size) {
