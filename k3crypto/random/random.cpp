@@ -101,7 +101,8 @@ bool RandomTW::setCustomSeed(const char* seed, std::string* nextSeed) const {
 
 bool RandomTW::generate(char* out, unsigned long length, std::string* newSeed) const {
     K3CRYPTO::Random::Seed next;
-    if (!K3CRYPTO::Random::generate(reinterpret_cast<unsigned char*>(out), length, &next))
+    if (!K3CRYPTO::Random::generate(reinterpret_cast<unsigned char*>(out), length,
+                                    newSeed ? &next : nullptr))
         return false;
     hand(next, newSeed);
     return true;

@@ -67,6 +67,13 @@ TEST_F(System, TheEngineSeesTheSameGenerator) {
     EXPECT_FALSE(random.generate(first, 0, &next));
     EXPECT_EQ(next, "kept");
 
+    // A seed that nobody takes waits for the next caller who does.
+    random_set_seed_custom_expiration(nullptr, 10000, 1000);  // it tests itself with 4096
+    char many[6000];
+    EXPECT_TRUE(random.generate(many, sizeof many, nullptr));
+    EXPECT_TRUE(random.generate(first, sizeof first, &next));
+    EXPECT_THAT(next, SizeIs(40));
+
     MaskedSecContainer<32> key, other;
     EXPECT_TRUE(K3CRYPTO::Random::generate(&key, nullptr));
     SecContainer plain;
