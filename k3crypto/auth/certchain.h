@@ -2,7 +2,6 @@
 #pragma once
 
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "k3crypto/auth/cert.h"
@@ -26,7 +25,9 @@ public:
 
     /// In the order of the bundle.
     const std::vector<Cert>& getChainList() const& { return certs_; }
-    std::vector<Cert> getChainList() && { return std::move(certs_); }
+    void getChainList() && = delete;
+    /// Copies that outlive the chain.
+    std::vector<Cert> createCertChain() const { return certs_; }
     std::size_t getSize() const { return certs_.size(); }
 
     /// The gateway's own certificate. Null unless there is exactly one and it is valid now.

@@ -176,7 +176,7 @@ TEST_F(CertTest, ChainsKeepTheOrderOfTheirBundle) {
     for (const Cert& cert : chain.getChainList())
         names.push_back(cert.properties().subject.commonName);
     EXPECT_EQ(names, std::vector<std::string>({"gateway.test", "Промежуточный", "Корневой"}));
-    EXPECT_THAT(CertChain(read("server.cer")).getChainList(), IsEmpty());
+    EXPECT_THAT(CertChain(read("server.cer")).createCertChain(), IsEmpty());
     EXPECT_THAT(lines.back(), HasSubstr("CertChain::LoadCert twcPKCS7ParseBinary error"));
 }
 
