@@ -29,7 +29,7 @@ public:
 
 private:
     Wiped<twcGostHash94Ctx_t> context_;
-    std::array<std::uint8_t, 32> digest_{};
+    Wiped<std::array<std::uint8_t, 32>> digest_;  // may be a key
 };
 
 /// GOST R 34.11-2012: 64 bytes for 512 bits, 32 for any other number.
@@ -41,7 +41,7 @@ public:
 
 private:
     Wiped<twcGostHash2012Ctx_t> context_;
-    std::array<std::uint8_t, 64> digest_{};
+    Wiped<std::array<std::uint8_t, 64>> digest_;
 };
 
 enum class HashType : std::uint32_t { Gost94 = 0, Gost2012_256 = 1, Gost2012_512 = 2 };

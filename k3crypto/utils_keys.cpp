@@ -21,13 +21,14 @@ bool Utils::decryptTessilKey(const std::string& dataHex, const std::string& keyH
     std::vector<unsigned char> key, data;
     key.reserve(keyHex.size());  // growing would leave copies behind
     K3CRYPTO::bytesFromHexString(keyHex, key);
-    if (keyHex.size() < 64 || key.size() < Crypto::keysize) {
+    const bool complete = keyHex.size() >= 64 && key.size() >= Crypto::keysize;
+    const auto loaded = complete ? Crypto::load_key(key.data()) : nullptr;
+    kvr::wipe(key.data(), key.size());
+    if (!loaded) {
         Log::err("decryptTessilKey: wrong keysize");
         return false;
     }
-    const auto loaded = Crypto::load_key(key.data());
     loaded->set_sbox(Crypto::StandartSbox::Hash94);
-    kvr::wipe(key.data(), key.size());
 
     K3CRYPTO::bytesFromHexString(dataHex, data);
     if (data.size() % Crypto::ECB_Context::blockLength) {

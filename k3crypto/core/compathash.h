@@ -18,7 +18,7 @@ public:
 private:
     void absorb();
 
-    std::array<std::uint8_t, 32> block_{}, h_{}, sigma_{};
+    kvr::Wiped<std::array<std::uint8_t, 32>> block_, h_, sigma_;
     std::uint32_t fill_ = 0;   // bytes that wait in block_
     std::uint32_t count_ = 0;  // bytes taken
     bool finished_ = false;

@@ -1,6 +1,7 @@
 #include "k3crypto/core/crypto.h"
 
-#include <sstream>
+#include <cstdlib>
+#include <limits>
 
 #include "common/require.h"
 #include "k3crypto/keytable.h"
@@ -92,7 +93,11 @@ std::string K3CRYPTO::bytesToHexString(const unsigned char* bytes, std::size_t l
 }
 
 void K3CRYPTO::bytesFromHexString(const std::string& text, std::vector<unsigned char>& out) {
-    std::istringstream in(text);
-    for (unsigned number; in >> std::hex >> number;)
+    // The text may be a key, of which a stream would leave a copy behind.
+    const char* at = text.c_str();
+    for (char* end;; at = end) {
+        const unsigned long number = std::strtoul(at, &end, 16);
+        if (end == at || number > std::numeric_limits<std::uint32_t>::max()) return;
         out.push_back(static_cast<unsigned char>(number));
+    }
 }

@@ -5,7 +5,7 @@
 #include <functional>
 #include <new>
 
-#include "k3crypto/core/crypto.h"
+#include "k3crypto/core/signature.h"
 #include "k3crypto/interfaces.h"
 #include "k3crypto/keyfactory.h"
 #include "k3crypto/tests/started.h"
@@ -73,9 +73,18 @@ TEST_F(Started, SecretsLeaveNoCopiesInMemory) {
     const std::string keyText = K3CRYPTO::bytesToHexString(view(key).data(), key.size());
     Silent observer;
 
+    const auto context = Crypto::create_sig_context();
+    std::array<unsigned char, 64> publicKey;
+    EXPECT_TRUE(context->generate_key_pair(publicKey.data(), view(key).data()));
+    const auto agree = [&] {
+        return context->make_key(publicKey.data(), view(key).data(), counting<8>(0).data());
+    };
+    std::string agreed(Crypto::keysize, '\0');
+    agree()->dump_unmasked(agreed.data());
+
     std::string widePassword;  // as NTLM hashes it
     for (const char c : password) widePassword += {c, '\0'};
-    const std::string_view all[] = {key, password, widePassword, seed};
+    const std::string_view all[] = {key, keyText, agreed, password, widePassword, seed};
     const auto copiesLeftBy = [&](const std::function<void()>& operation) {
         secrets = all;
         copies = 0;
@@ -106,6 +115,7 @@ TEST_F(Started, SecretsLeaveNoCopiesInMemory) {
               }),
               0);
     EXPECT_EQ(copiesLeftBy([&] { utils->decryptTessilKey("", keyText, out); }), 0);
+    EXPECT_EQ(copiesLeftBy(agree), 0);
 }
 
 }  // namespace
