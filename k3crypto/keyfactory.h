@@ -35,17 +35,19 @@ bool decryptKey(const StoredPrivateKey& record, PrivateKey* key, Seed* seed,
 /// Both secrets must be sound here too.
 KVR_API bool decryptKeyOnly(const StoredPrivateKey& record, PrivateKey* key,
                             const SecContainer& password);
-bool decryptSeedOnly(const StoredPrivateKey& record, Seed* seed, const SecContainer& password);
+KVR_API bool decryptSeedOnly(const StoredPrivateKey& record, Seed* seed,
+                             const SecContainer& password);
 /// The same key and password with another seed.
 bool updateSeed(StoredPrivateKey& record, const SecContainer& password, const Seed& newSeed);
 
-bool encryptKeyLegacy(const PrivateKey& key, const Seed& seed, StoredPrivateKeyLegacy* record,
-                      const SecContainer& password);
-bool decryptKeyLegacy(const StoredPrivateKeyLegacy& record, PrivateKey* key, Seed* seed,
-                      const SecContainer& password);
+KVR_API bool encryptKeyLegacy(const PrivateKey& key, const Seed& seed,
+                              StoredPrivateKeyLegacy* record, const SecContainer& password);
+KVR_API bool decryptKeyLegacy(const StoredPrivateKeyLegacy& record, PrivateKey* key, Seed* seed,
+                              const SecContainer& password);
 
 /// PBKDF2 with HMAC-GOST R 34.11-2012 of 512 bits.
-void generatePBKDF2(const SecContainer& password, const unsigned char* salt, std::size_t saltLength,
-                    int iterations, int outputLength, SecContainer& out);
+KVR_API void generatePBKDF2(const SecContainer& password, const unsigned char* salt,
+                            std::size_t saltLength, int iterations, int outputLength,
+                            SecContainer& out);
 
 }  // namespace KeyFactory

@@ -30,7 +30,7 @@ namespace Crypto {
 // keys and signatures; it must be ready, or the process ends.
 void fill_random_weak(void* out, std::size_t length);
 KVR_API void fill_mask_weak(void* out, std::size_t length);
-void fill_mask_strong(void* out, std::size_t length);
+KVR_API void fill_mask_strong(void* out, std::size_t length);
 /// `seed` receives the generator's next seed for storing, or nothing when there is none.
 void fill_random_strong(void* out, std::size_t length, SecContainer* seed);
 

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "common/api.h"
 #include "common/hex.h"
 #include "gostcontexts/hash.h"
 #include "gostcontexts/key.h"
@@ -60,21 +61,22 @@ inline std::shared_ptr<Hash_Context> create_hash_12_context(unsigned long bits) 
     return std::make_shared<kvr::gost::Hash2012>(bits);
 }
 /// See compathash.h.
-std::shared_ptr<Hash_Context> create_compat_hash_context();
+KVR_API std::shared_ptr<Hash_Context> create_compat_hash_context();
 inline std::shared_ptr<HMAC_Context> create_hmac_context(const void* key, std::size_t length,
                                                          StandartSbox sbox, HashFunctionType type) {
     return std::make_shared<HMAC_Context>(key, length, sbox, type);
 }
 
 /// An order of keys that does not show them: 1 when b comes after a, -1 before, 0 for equal keys.
-int compare_keys(const std::shared_ptr<Key>& a, const std::shared_ptr<Key>& b);
+KVR_API int compare_keys(const std::shared_ptr<Key>& a, const std::shared_ptr<Key>& b);
 
 /// A key for the counter, under `key` and an 8-byte IV; null when no usable table comes up. The
 /// clone starts its cipher anew for each try, as the gateways' kernel module does.
-std::shared_ptr<Key> make_derived_key(const std::shared_ptr<Key>& key, const void* iv,
-                                      unsigned long long counter);
-std::shared_ptr<Key> make_derived_key_kernel_clone(const std::shared_ptr<Key>& key, const void* iv,
-                                                   unsigned long long counter);
+KVR_API std::shared_ptr<Key> make_derived_key(const std::shared_ptr<Key>& key, const void* iv,
+                                              unsigned long long counter);
+KVR_API std::shared_ptr<Key> make_derived_key_kernel_clone(const std::shared_ptr<Key>& key,
+                                                           const void* iv,
+                                                           unsigned long long counter);
 
 namespace Random {
 
@@ -94,7 +96,7 @@ std::uint32_t calculate_mac(const void* data, const void* ukm, std::shared_ptr<C
 namespace K3CRYPTO {
 
 /// "0A FF ": every byte is followed by a space.
-std::string bytesToHexString(const unsigned char* bytes, std::size_t length);
+KVR_API std::string bytesToHexString(const unsigned char* bytes, std::size_t length);
 /// Appends the low 8 bits of each number, up to the first item that is none.
 void bytesFromHexString(const std::string& text, std::vector<unsigned char>& out);
 
