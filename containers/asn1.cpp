@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cstring>
 #include <string_view>
 
 namespace {
@@ -94,7 +95,7 @@ uint8_t ASN1_rotate_rigth_BIT_STRING_byte(uint8_t byte) {
 }
 
 uint32_t ASN1_code_ASCII_number_to_HEX(const char* text) {
-    return leadingNumber(text);
+    return leadingNumber({text, *text ? 1 + std::strspn(text + 1, "0123456789") : 0});
 }
 
 uint32_t ASN1_code_base128(uint32_t value, uint8_t* out) {

@@ -40,7 +40,7 @@ int ASN1_mem_compare(const uint8_t* a, const uint8_t* b, uint32_t count);  // 0:
 
 uint8_t ASN1_rotate_rigth_BIT_STRING_byte(uint8_t byte);  // its bits in reverse order
 
-// The decimal number that the text begins with, modulo 2^32.
+// The decimal number that the text begins with, modulo 2^32. Reads up to the character behind it.
 uint32_t ASN1_code_ASCII_number_to_HEX(const char* text);
 // Both answer the number of octets written: at most five, and those of a whole object identifier
 // without its header, 0 for fewer than two arcs.

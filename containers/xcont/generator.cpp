@@ -30,6 +30,7 @@ Generator::Generator(const std::uint8_t* seed) {
         const auto own_seed = mixed(seed);
         random_init(&generator_);
         if (random_set_custom_seed(&generator_, &own_seed, &next_seed_) == TWC_STATUS_OK) return;
+        random_cleanup(&generator_);
     }
     throw pkcs15::Failure::NoRandom;
 }

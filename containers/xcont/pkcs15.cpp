@@ -69,6 +69,8 @@ std::size_t create(const Form& form, const Secrets& secrets, std::uint16_t usage
 std::size_t open(const Form& form, const std::uint8_t* container, Envelope (*object)(const Token&),
                  View password, std::uint8_t* out) {
     Bytes copy = copyOf(container);
+    // The seed lies in the same place in both.
+    if (formOf(copy) != &form) throw Failure::Malformed;
     const Token token = readToken(form, copy);
     const Envelope envelope = object(token);
     const Vault vault(token, password);

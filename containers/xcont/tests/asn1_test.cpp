@@ -1,5 +1,7 @@
 #include "containers/asn1.h"
 
+#include <memory>
+
 #include "containers/xcont/tests/sealed.h"
 
 using namespace sealed;
@@ -85,7 +87,8 @@ TEST(Asn1, ObjectIdentifiersFromText) {
     std::uint8_t zero[5];
     EXPECT_EQ(ASN1_code_base128(0, zero), 1u);
     EXPECT_EQ(zero[0], 0);
-    EXPECT_EQ(ASN1_code_ASCII_number_to_HEX("643.2"), 643u);
+    const std::unique_ptr<char[]> no_text_behind(new char[4]{'6', '4', '3', '.'});
+    EXPECT_EQ(ASN1_code_ASCII_number_to_HEX(no_text_behind.get()), 643u);
 }
 
 }  // namespace

@@ -79,6 +79,15 @@ TEST_P(Damage, WrongPassword) {
     }
 }
 
+TEST_P(Damage, OtherForm) {
+    const Kind& other = kind.version == 1 ? gost2012 : gost2001;
+    EXPECT_EQ(other.openKey(container).status, malformed);
+    EXPECT_EQ(other.openSeed(container).status, malformed);
+    Bytes copy = container;
+    EXPECT_EQ(other.update(copy), malformed);
+    EXPECT_EQ(copy, container);
+}
+
 // The header tells the true size, as callers make sure. Readers need no more than the token.
 TEST_P(Damage, EveryTruncation) {
     const std::size_t token_end = kind.version == 1 ? 674 : 690;
