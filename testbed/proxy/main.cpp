@@ -63,9 +63,10 @@ std::string demand(const Options& options, const std::string& shown, const std::
     if (options.ntlm.empty()) return "";
     if (!shown.starts_with("NTLM ")) return "NTLM";
     const std::string message = fromBase64(shown.substr(5));
-    if (!ntlm::isAnswer(message)) return "NTLM " + base64(ntlm::challengeMessage(challenge));
+    if (ntlm::isRequest(message)) return "NTLM " + base64(ntlm::challengeMessage(challenge));
     const auto colon = options.ntlm.find(':');
-    const bool authentic = ntlm::isAuthentic(message, challenge, options.ntlm.substr(0, colon),
+    const bool authentic = ntlm::isAnswer(message) &&
+                           ntlm::isAuthentic(message, challenge, options.ntlm.substr(0, colon),
                                              options.ntlm.substr(colon + 1));
     return authentic ? "" : "NTLM";
 }

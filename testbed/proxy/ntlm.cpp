@@ -27,6 +27,13 @@ std::string utf16(std::string text) {
     return result;
 }
 
+/// For comparisons: UTF-16 text loses more than its case.
+std::string lower(std::string text) {
+    for (char& c : text)
+        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+    return text;
+}
+
 /// MD4 or MD5, with zeros behind it.
 template <auto hash>
 std::string digest(const std::string& text) {
@@ -74,6 +81,10 @@ std::string response(const std::string& password, const std::string& serverChall
            encrypt(block, key.substr(14));
 }
 
+bool isRequest(std::string_view message) {
+    return message.starts_with("NTLMSSP\0\1\0\0\0"s);
+}
+
 bool isAnswer(std::string_view message) {
     return message.starts_with("NTLMSSP\0\3\0\0\0"s);
 }
@@ -81,7 +92,7 @@ bool isAnswer(std::string_view message) {
 bool isAuthentic(std::string_view answer, const std::string& challenge, const std::string& login,
                  const std::string& password) {
     const std::string domain = field(answer, 28), name = field(answer, 36);
-    return (domain.empty() ? name : domain + utf16("\\") + name) == utf16(login) &&
+    return lower(domain.empty() ? name : domain + utf16("\\") + name) == lower(utf16(login)) &&
            field(answer, 20) == response(password, challenge, field(answer, 12).substr(0, 8));
 }
 

@@ -14,10 +14,11 @@ std::string challengeMessage(const std::string& challenge);
 std::string response(const std::string& password, const std::string& serverChallenge,
                      const std::string& clientChallenge);
 
-/// Whether a client's message answers a challenge, rather than asks for one.
+/// Whether a client's message asks for a challenge, or answers one.
+bool isRequest(std::string_view message);
 bool isAnswer(std::string_view message);
 
-/// Whether an answer proves this login (`DOMAIN\name` or `name`) and password.
+/// Whether an answer proves this login (`DOMAIN\name` or `name`, in any case) and password.
 bool isAuthentic(std::string_view answer, const std::string& challenge, const std::string& login,
                  const std::string& password);
 

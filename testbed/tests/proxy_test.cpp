@@ -29,6 +29,7 @@ const std::string clientChallenge(8, '\xaa');
 TEST(NtlmTest, AcceptsThePublishedAnswerOnly) {
     const std::string challenge = "\x01\x23\x45\x67\x89\xab\xcd\xef";
     EXPECT_TRUE(ntlm::isAuthentic(message, challenge, "Domain\\User", "Password"));
+    EXPECT_TRUE(ntlm::isAuthentic(message, challenge, "DOMAIN\\user", "Password"));
     EXPECT_FALSE(ntlm::isAuthentic(message, challenge, "Domain\\User", "password"));
     EXPECT_FALSE(ntlm::isAuthentic(message, challenge, "User", "Password"));
     EXPECT_FALSE(ntlm::isAuthentic(message, clientChallenge, "Domain\\User", "Password"));
@@ -59,6 +60,7 @@ TEST(ProxyTest, OpensTunnelsAfterAnNtlmHandshake) {
     for (const std::string password : {"parole", "пароль"}) {
         Client client(proxy.port());
         EXPECT_THAT(ask(client, proxy.port(), ""), HasSubstr("\r\nProxy-Authenticate: NTLM\r\n"));
+        EXPECT_THAT(show(client, "NTLMSSP"), HasSubstr("\r\nProxy-Authenticate: NTLM\r\n"));
 
         const std::string answer =
             show(client, "NTLMSSP\0\1\0\0\0\x07\x82\x08\0"s + std::string(16, '\0'));
