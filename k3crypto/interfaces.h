@@ -73,17 +73,23 @@ public:
                                         ProtoVersion* version) = 0;
     virtual bool decryptTessilKey(const std::string& dataHex, const std::string& keyHex,
                                   std::string& out) = 0;
+    /// A gateway's PKCS#7 bundle. Each of the trusted roots stands in a bundle of its own, and the
+    /// first that accepts the chain decides. The CRL may be empty.
     virtual VerifyCertResult verifyServerChain(const std::string& serverChain,
                                                const std::vector<std::string>& localRoots,
                                                const std::string& crl) = 0;
+    /// Whether a bundle of authorities has a root to trust now. The CRL may be empty.
     virtual VerifyCertResult verifyPkcs7CaCert(const std::string& caBundle,
                                                const std::string& crl) = 0;
+    /// A gateway's certificates one by one, and the bundle with the trusted root.
     virtual VerifyCertResult verifyBinaryChain(const std::string& caBundle,
                                                const std::vector<std::string>& certs) = 0;
+    /// Each of the roots stands alone in a bundle; others count for nothing.
     virtual VerifyCertResult verifyUserCertOnRootCert(const std::string& userCert,
                                                       const std::vector<std::string>& roots) = 0;
     /// DES of the 8 bytes at `data` under the three parts of a 21-byte key: 24 bytes.
     virtual void calc_resp(unsigned char* key, unsigned char* data, unsigned char* out) = 0;
+    // Empty when the bytes do not parse, or a certificate's key has not 64 bytes.
     virtual std::string getPublicKeyFromReq(const std::string& request) = 0;
     virtual std::string getPublicKeyFromCert(const std::string& cert) = 0;
 };

@@ -1,7 +1,6 @@
-// Many small questions of the tunnel engine. Those about trust are answered elsewhere.
+// Many small questions of the tunnel engine.
 #pragma once
 
-#include "k3crypto/auth/verification.h"
 #include "k3crypto/interfaces.h"
 
 class Utils final : public K3Proto::Utils {
@@ -36,28 +35,16 @@ public:
     bool decryptTessilKey(const std::string& dataHex, const std::string& keyHex,
                           std::string& out) override;
 
-    // Trust
+    // Trust (utils_trust.cpp)
     K3Proto::VerifyCertResult verifyServerChain(const std::string& serverChain,
                                                 const std::vector<std::string>& localRoots,
-                                                const std::string& crl) override {
-        return K3CRYPTO::verifyServerChain(serverChain, localRoots, crl);
-    }
+                                                const std::string& crl) override;
     K3Proto::VerifyCertResult verifyPkcs7CaCert(const std::string& caBundle,
-                                                const std::string& crl) override {
-        return K3CRYPTO::verifyPkcs7CaCert(caBundle, crl);
-    }
+                                                const std::string& crl) override;
     K3Proto::VerifyCertResult verifyBinaryChain(const std::string& caBundle,
-                                                const std::vector<std::string>& certs) override {
-        return K3CRYPTO::verifyBinaryChain(caBundle, certs);
-    }
+                                                const std::vector<std::string>& certs) override;
     K3Proto::VerifyCertResult verifyUserCertOnRootCert(
-        const std::string& userCert, const std::vector<std::string>& roots) override {
-        return K3CRYPTO::verifyUserCertOnRootCert(userCert, roots);
-    }
-    std::string getPublicKeyFromReq(const std::string& request) override {
-        return K3CRYPTO::getPublicKeyFromReq(request);
-    }
-    std::string getPublicKeyFromCert(const std::string& cert) override {
-        return K3CRYPTO::getPublicKeyFromCert(cert);
-    }
+        const std::string& userCert, const std::vector<std::string>& roots) override;
+    std::string getPublicKeyFromReq(const std::string& request) override;
+    std::string getPublicKeyFromCert(const std::string& cert) override;
 };

@@ -3,8 +3,8 @@
 #include <fstream>
 
 #include "gostcrypt/tests/der.h"
-#include "k3crypto/auth/verification.h"
 #include "k3crypto/tests/started.h"
+#include "k3crypto/utils.h"
 #include "testbed/certificates/openssl.h"
 
 using der::element;
@@ -157,9 +157,9 @@ TEST_F(CertChainTest, TheFirstRootThatAcceptsAGatewayDecides) {
     };
     for (const auto& [gateway, roots, crl, result] : cases) {
         const auto chain = text(bundle({gateway, "intermediate", "root"}));
-        EXPECT_EQ(K3CRYPTO::verifyServerChain(chain, roots, crl), result) << gateway;
+        EXPECT_EQ(Utils().verifyServerChain(chain, roots, crl), result) << gateway;
     }
-    EXPECT_EQ(K3CRYPTO::verifyServerChain("unreadable", {root}, ""), NoTrust);
+    EXPECT_EQ(Utils().verifyServerChain("unreadable", {root}, ""), NoTrust);
 }
 
 TEST_F(CertChainTest, CertificatesOneByOneNeedTheTrustedRootToo) {
@@ -182,7 +182,7 @@ TEST_F(CertChainTest, CertificatesOneByOneNeedTheTrustedRootToo) {
     for (const auto& [sent, trusted, result] : cases) {
         std::vector<std::string> certs;
         for (const auto& name : sent) certs.push_back(text(issued.file(name + ".cer")));
-        EXPECT_EQ(K3CRYPTO::verifyBinaryChain(text(bundle(trusted)), certs), result)
+        EXPECT_EQ(Utils().verifyBinaryChain(text(bundle(trusted)), certs), result)
             << testing::PrintToString(sent) << " " << testing::PrintToString(trusted);
     }
 }
@@ -190,7 +190,7 @@ TEST_F(CertChainTest, CertificatesOneByOneNeedTheTrustedRootToo) {
 TEST_F(CertChainTest, AuthoritiesAndUsersAreCheckedOnTheirOwn) {
     const auto crl = text(issued.file("intermediate.crl"));
     const auto authority = [](const Names& names, const std::string& crl) {
-        return K3CRYPTO::verifyPkcs7CaCert(text(bundle(names)), crl);
+        return Utils().verifyPkcs7CaCert(text(bundle(names)), crl);
     };
     EXPECT_EQ(authority({"intermediate", "root"}, ""), Verified);
     EXPECT_EQ(authority({"root"}, crl), Verified);
@@ -202,21 +202,21 @@ TEST_F(CertChainTest, AuthoritiesAndUsersAreCheckedOnTheirOwn) {
     const auto user = [](const std::string& name, const std::vector<Names>& roots) {
         std::vector<std::string> bundles;
         for (const auto& names : roots) bundles.push_back(text(bundle(names)));
-        return K3CRYPTO::verifyUserCertOnRootCert(text(issued.file(name + ".cer")), bundles);
+        return Utils().verifyUserCertOnRootCert(text(issued.file(name + ".cer")), bundles);
     };
     EXPECT_EQ(user("user", {{"foreign"}, {"root"}}), Verified);
     EXPECT_EQ(user("user", {{"foreign"}, {"root", "intermediate"}}), NoTrust);
     EXPECT_EQ(user("server", {{"intermediate"}}), NoTrust);
     EXPECT_EQ(user("expired", {{"intermediate"}}), Expired);
-    EXPECT_EQ(K3CRYPTO::verifyUserCertOnRootCert("unreadable", {}), InvalidCert);
+    EXPECT_EQ(Utils().verifyUserCertOnRootCert("unreadable", {}), InvalidCert);
 }
 
 TEST_F(CertChainTest, RequestAndCertificateHaveTheSameKey) {
-    const auto key = K3CRYPTO::getPublicKeyFromCert(text(issued.file("user.cer")));
+    const auto key = Utils().getPublicKeyFromCert(text(issued.file("user.cer")));
     EXPECT_EQ(key.size(), 64u);
-    EXPECT_EQ(K3CRYPTO::getPublicKeyFromReq(text(issued.file("user.csr"))), key);
-    EXPECT_EQ(K3CRYPTO::getPublicKeyFromReq("unreadable"), "");
-    EXPECT_EQ(K3CRYPTO::getPublicKeyFromCert("unreadable"), "");
+    EXPECT_EQ(Utils().getPublicKeyFromReq(text(issued.file("user.csr"))), key);
+    EXPECT_EQ(Utils().getPublicKeyFromReq("unreadable"), "");
+    EXPECT_EQ(Utils().getPublicKeyFromCert("unreadable"), "");
 }
 
 }  // namespace

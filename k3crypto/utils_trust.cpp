@@ -1,5 +1,3 @@
-#include "k3crypto/auth/verification.h"
-
 #include <algorithm>
 #include <cstdio>
 
@@ -7,7 +5,9 @@
 #include "k3crypto/core/crypto.h"
 #include "k3crypto/core/record.h"
 #include "k3crypto/log.h"
+#include "k3crypto/utils.h"
 
+using namespace K3CRYPTO;
 using K3Proto::VerifyCertResult;
 
 namespace {
@@ -32,11 +32,9 @@ VerifyCertResult shown(const char* name, VerifyCertResult result) {
 
 }  // namespace
 
-namespace K3CRYPTO {
-
-VerifyCertResult verifyServerChain(const std::string& serverChain,
-                                   const std::vector<std::string>& localRoots,
-                                   const std::string& crl) {
+VerifyCertResult Utils::verifyServerChain(const std::string& serverChain,
+                                          const std::vector<std::string>& localRoots,
+                                          const std::string& crl) {
     const CertChain chain{SecContainer(serverChain)};
     if (chain.getChainList().empty()) {
         Log::err("verifyServerChain::server_chain_impl->getChainList().size() == 0");
@@ -57,15 +55,15 @@ VerifyCertResult verifyServerChain(const std::string& serverChain,
     return shown("result", result);
 }
 
-VerifyCertResult verifyBinaryChain(const std::string& caBundle,
-                                   const std::vector<std::string>& certs) {
+VerifyCertResult Utils::verifyBinaryChain(const std::string& caBundle,
+                                          const std::vector<std::string>& certs) {
     const CertChain trusted{SecContainer(caBundle)};
     const Cert* root = trusted.getRootCert();
     if (!root || certs.empty()) return VerifyCertResult::InvalidChain;
     return shown("verifyBinaryChain result", resultOf(CertChain::verifyBinaryChain(certs, *root)));
 }
 
-VerifyCertResult verifyPkcs7CaCert(const std::string& caBundle, const std::string& crl) {
+VerifyCertResult Utils::verifyPkcs7CaCert(const std::string& caBundle, const std::string& crl) {
     const CertChain chain{SecContainer(caBundle)};
     const Cert* root = chain.getRootCert();
     if (!root) return VerifyCertResult::InvalidChain;
@@ -76,8 +74,8 @@ VerifyCertResult verifyPkcs7CaCert(const std::string& caBundle, const std::strin
     return chain.isRevoked(revoked) ? VerifyCertResult::Revoked : VerifyCertResult::Verified;
 }
 
-VerifyCertResult verifyUserCertOnRootCert(const std::string& userCert,
-                                          const std::vector<std::string>& roots) {
+VerifyCertResult Utils::verifyUserCertOnRootCert(const std::string& userCert,
+                                                 const std::vector<std::string>& roots) {
     const Cert user{SecContainer(userCert)};
     if (!user.IsValid()) return VerifyCertResult::InvalidCert;
     if (user.IsExpired()) return VerifyCertResult::Expired;
@@ -94,15 +92,13 @@ VerifyCertResult verifyUserCertOnRootCert(const std::string& userCert,
                                                : VerifyCertResult::NoTrust;
 }
 
-std::string getPublicKeyFromReq(const std::string& request) {
+std::string Utils::getPublicKeyFromReq(const std::string& request) {
     const auto record = parseRecord(SecContainer(request), twcPKCS10ParseBinary, twcPKCS10Free);
     return record ? std::string(text(record->keyInfo.publicKey)) : std::string();
 }
 
-std::string getPublicKeyFromCert(const std::string& cert) {
+std::string Utils::getPublicKeyFromCert(const std::string& cert) {
     unsigned char key[Crypto::public_key_size];
     return Cert(SecContainer(cert)).public_key(key) ? std::string(key, std::end(key))
                                                     : std::string();
 }
-
-}  // namespace K3CRYPTO
