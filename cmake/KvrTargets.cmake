@@ -30,6 +30,14 @@ function(kvr_tests deliverable)
     endforeach()
 endfunction()
 
+# kvr_installed_test(folder library): builds and runs the folder's tests/installed.cpp as others would.
+function(kvr_installed_test folder library)
+    add_test(NAME ${folder}.installed COMMAND ${PROJECT_SOURCE_DIR}/cmake/installed
+        ${PROJECT_BINARY_DIR} ${CMAKE_INSTALL_PREFIX} ${folder} ${library}
+        ${CMAKE_CURRENT_SOURCE_DIR}/tests/installed.cpp ${CMAKE_CXX_COMPILER} -std=c++20
+        $<$<BOOL:${KVR_SANITIZE}>:-fsanitize=address,undefined> COMMAND_EXPAND_LISTS)
+endfunction()
+
 # kvr_benchmark(name libraries...): bench/NAME*.cpp become one program for ./dev bench NAME.
 function(kvr_benchmark name)
     file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/bench/${name}*.cpp)

@@ -4,7 +4,7 @@
 #include <array>
 #include <cstdint>
 
-#include "common/keyfile.h"
+#include "common/api.h"
 
 namespace K3Proto {
 
@@ -19,15 +19,8 @@ struct SharedKeys {
     std::array<std::uint8_t, 64> magic;         // kind tag
 };
 
-/// For whoever starts the library, which itself reads no files. Throws kvr::keyfile::Error.
-inline SharedKeys readSharedKeys() {
-    using kvr::keyfile::bytes;
-    return {.mix_key = bytes<32>("mix_key"),
-            .updater_public_key = bytes<64>("updater_public_key"),
-            .legacy_record_key = bytes<32>("legacy_record_key"),
-            .new_key = bytes<32>("new_key"),
-            .internal_key = bytes<32>("internal_key"),
-            .magic = bytes<64>("magic")};
-}
+/// What the key file says. The library itself never asks: whoever starts it hands the keys over.
+/// Throws std::runtime_error when one is missing.
+KVR_API SharedKeys readSharedKeys();
 
 }  // namespace K3Proto

@@ -6,11 +6,12 @@
 #include <memory>
 #include <string>
 
+#include "common/api.h"
 #include "k3crypto/auth/cert.h"
 
 struct twcX509CRL_t;
 
-class CRL {
+class KVR_API CRL {
 public:
     explicit CRL(const SecContainer& der);
 
