@@ -2,6 +2,9 @@
 
 #include <twcrypt.h>
 
+#include <algorithm>
+#include <functional>
+
 #include "common/require.h"
 #include "common/wipe.h"
 
@@ -69,7 +72,8 @@ int addEntropy(const std::vector<K3Proto::Random::Entropy>& items, Seed* seed) {
     PlainSeed next;
     const auto status = random_add_entropy(nullptr, samples.data(), samples.size(), &next);
     if (status) return status == TWC_STATUS_FAILED ? 1 : 2;
-    hand(next, isReady(), seed);
+    // isReady() could tell of a seeding by another thread, which left nothing here.
+    hand(next, std::any_of(bytes(next), bytes(next) + seedSize, std::identity()), seed);
     return 0;
 }
 
