@@ -83,13 +83,8 @@ TEST_F(CryptoTest, TheMacGoesOnAfterItsResult) {
     EXPECT_EQ(mac->result(), 0xfc1baf20);
     EXPECT_DEATH(mac->imit(text.data(), 12), "length % blockLength == 0");
 
-    // A wrapped key's MAC starts with the UKM.
-    auto wrapped = counting<32>(0);
-    const auto value_of_rest = calculate_mac(wrapped.data(), iv.data(), key(0));
-    for (std::size_t i = 0; i < 8; ++i) wrapped[i] ^= iv[i];
-    const auto whole = create_imit_context(key(0));
-    whole->imit(wrapped.data(), wrapped.size());
-    EXPECT_EQ(value_of_rest, whole->result());
+    // A wrapped key's MAC starts with the UKM. Computed by libgcrypt.
+    EXPECT_EQ(calculate_mac(counting<32>(0).data(), iv.data(), key(0)), 0x678368f9);
 }
 
 TEST_F(CryptoTest, MaskedKeysAreTheirValueWithoutTheMask) {
