@@ -41,4 +41,17 @@ std::string decode64(std::string_view text) {
     return bytes;
 }
 
+std::vector<char> convertPEMtoDER(std::string text) {
+    for (const std::string_view part :
+         {"-----BEGIN CERTIFICATE-----", "-----END CERTIFICATE-----", "\r\n", "\n"}) {
+        std::string rest;
+        std::size_t begin = 0;
+        for (std::size_t at; (at = text.find(part, begin)) != text.npos; begin = at + part.size())
+            rest.append(text, begin, at - begin);
+        text = rest.append(text, begin);
+    }
+    const std::string der = decode64(text);
+    return {der.begin(), der.end()};
+}
+
 }  // namespace kvr

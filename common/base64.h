@@ -4,6 +4,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace kvr {
 
@@ -13,5 +14,9 @@ std::string encode64(std::span<const unsigned char> bytes);
 /// Never fails: reading ends at the first character outside the alphabet, "=" and line ends
 /// included.
 std::string decode64(std::string_view text);
+
+/// The bytes of a certificate given as text, with or without the lines around it. Reading ends as
+/// in decode64.
+std::vector<char> convertPEMtoDER(std::string text);
 
 }  // namespace kvr

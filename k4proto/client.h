@@ -1,0 +1,84 @@
+// One session with a K4 gateway: the tunnel that users see as "connected".
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "common/api.h"
+#include "k4proto/connection/connection_fsm.h"
+#include "k4proto/connection/ip_config.h"
+#include "k4proto/connection/k4proto_errors.h"
+#include "k4proto/cryptobundle.h"
+#include "k4proto/params.h"
+#include "k4proto/tunnel.h"
+
+namespace k4proto {
+
+/// Traffic since the object was made, over all its connections.
+struct SessionStat {
+    std::atomic<std::uint64_t> sentPackets{0}, receivedPackets{0}, droppedPackets{0};
+    std::atomic<std::uint64_t> sentBytes{0}, receivedBytes{0}, droppedBytes{0};
+};
+
+/// Set the callbacks, call startConnect once, wait for onDisconnected after disconnect, and only
+/// then let go of the object.
+class KVR_API client {
+public:
+    using Bytes = std::vector<char>;
+
+    /// Mutual TLS: the user has a certificate. The CA bundle is PKCS #7.
+    client(const ConnectionParams& params, const Bytes& userCert, const Bytes& caBundle,
+           const Bytes& crl, std::shared_ptr<TunnelFactory> tunnelFactory);
+    /// The user has a login and a password.
+    client(const ConnectionParams& params, const Bytes& caBundle, const Bytes& crl,
+           const K4SecContainer& login, const K4SecContainer& password,
+           std::shared_ptr<TunnelFactory> tunnelFactory);
+    client(const client&) = delete;
+    client& operator=(const client&) = delete;
+    ~client();
+
+    bool startConnect();
+    /// Returns at once; onDisconnected and onIdle tell the end.
+    bool disconnect();
+    /// Sends a packet of the caller's own.
+    void sendIpData(const std::vector<unsigned char>& packet);
+    bool setTunFd(int descriptor);
+    ConnectingStage getConnectingStage() const;
+    void getSessionStat(SessionStat& stat) const;
+    /// That of the present attempt; null before the first.
+    std::shared_ptr<Tunnel> getTunnel() const;
+    /// Receives every line of the library's log, for all sessions.
+    static void setOnLog(std::function<void(const char*)> function);
+
+    // On the session's thread.
+    void setOnIdle(std::function<void()> function);
+    void setOnReconnecting(std::function<void(Errors)> function);
+    void setOnDisconnected(std::function<void(Errors)> function);
+    void setGetCryptoBundle(std::function<std::shared_ptr<CryptoBundle_t>()> function);
+    void setGetSeedOnly(std::function<std::shared_ptr<CryptoBundle_t>()> function);
+    void setOnNetworkAvailable(std::function<bool()> function);
+    void setOnWipe(std::function<void()> function);
+    void setGetOTP(std::function<std::shared_ptr<K4SecContainer>()> function);
+
+    // On the connector's thread; onConnecting on either.
+    void setOnConnecting(std::function<void(ConnectingStage)> function);
+    void setOnConnected(std::function<void(const IpConfig&)> function);
+    void setOnIpPacket(std::function<void(std::vector<unsigned char>)> function);
+    void setOnSocketCreated(std::function<void(int, const std::string&)> function);
+    void setOnServerVerify(std::function<bool(const Bytes&)> function);
+    void setOnServerVerified(std::function<bool(const Bytes&)> function);
+
+    // On the thread that wanted random bytes. False: not stored, which ends the attempt.
+    void setOnUpdateCryptoContainer(std::function<bool(const Bytes&)> function);
+    void setOnUpdateSeed(std::function<bool(const K4SecContainer&)> function);
+
+private:
+    class details;
+    std::shared_ptr<details> details_;
+};
+
+}  // namespace k4proto

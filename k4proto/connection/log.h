@@ -1,0 +1,42 @@
+// The log of the library: every line goes through one logger, which a program may replace.
+#pragma once
+
+#include <spdlog/logger.h>
+
+#include <memory>
+#include <utility>
+
+#include "common/api.h"
+
+namespace k4proto {
+
+/// Named "k4proto". Replace it before the first session starts.
+extern KVR_API std::shared_ptr<spdlog::logger> logger;
+
+/// One line each, with {} for the arguments. Lines are lost while there is no logger, as when other
+/// static objects start before it.
+namespace log {
+
+template <typename... Args>
+void write(spdlog::level::level_enum level, spdlog::format_string_t<Args...> text, Args&&... args) {
+    if (const auto& target = logger) target->log(level, text, std::forward<Args>(args)...);
+}
+template <typename... Args>
+void debug(spdlog::format_string_t<Args...> text, Args&&... args) {
+    write(spdlog::level::debug, text, std::forward<Args>(args)...);
+}
+template <typename... Args>
+void info(spdlog::format_string_t<Args...> text, Args&&... args) {
+    write(spdlog::level::info, text, std::forward<Args>(args)...);
+}
+template <typename... Args>
+void warning(spdlog::format_string_t<Args...> text, Args&&... args) {
+    write(spdlog::level::warn, text, std::forward<Args>(args)...);
+}
+template <typename... Args>
+void error(spdlog::format_string_t<Args...> text, Args&&... args) {
+    write(spdlog::level::err, text, std::forward<Args>(args)...);
+}
+
+}  // namespace log
+}  // namespace k4proto

@@ -1,0 +1,42 @@
+// OpenSSL's objects in owning pointers, and what it says of its errors.
+#pragma once
+
+#include <openssl/asn1.h>
+#include <openssl/bio.h>
+#include <openssl/bn.h>
+#include <openssl/crypto.h>
+#include <openssl/evp.h>
+#include <openssl/pkcs7.h>
+#include <openssl/x509.h>
+
+#include <memory>
+#include <string>
+
+namespace osslwrap {
+
+template <auto free>
+struct Free {
+    template <typename T>
+    void operator()(T* object) const {
+        free(object);
+    }
+};
+template <typename T, auto free>
+using Owned = std::unique_ptr<T, Free<free>>;
+
+using Bio = Owned<BIO, BIO_free_all>;
+using Certificate = Owned<X509, X509_free>;
+using Crl = Owned<X509_CRL, X509_CRL_free>;
+using Key = Owned<EVP_PKEY, EVP_PKEY_free>;
+using Pkcs7 = Owned<PKCS7, PKCS7_free>;
+using Request = Owned<X509_REQ, X509_REQ_free>;
+
+/// The text of the latest error. Empties OpenSSL's queue, so that no later call finds an old one.
+std::string lastError();
+
+/// Loads the GOST engine and registers the identifiers that OpenSSL lacks, once in the process.
+/// A certificate that was parsed before never yields its public key: whoever parses, calls this
+/// first.
+void ensureOpenssl();
+
+}  // namespace osslwrap
