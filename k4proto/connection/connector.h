@@ -43,7 +43,7 @@ public:
     std::function<void(const std::string&)> onTextData;  // the network configuration
     std::function<void(int descriptor, const std::string& address)> onSocketCreated;
     std::function<void(int descriptor)> onSocketConnected;
-    std::function<void()> onConnected;  // TLS stands and the websocket has been requested
+    std::function<void()> onConnected;            // TLS stands and the websocket has been requested
     std::function<void(Errors)> onDisconnecting;  // once; NoError after doDisconnect
     /// Asked for each of the gateway's certificates; `needApprove` when OpenSSL refused it.
     std::function<bool(crypto::x509Cert&, bool needApprove)> onStartVerifyServer;

@@ -45,7 +45,8 @@ KVR_API std::string errToStr(Errors error);
 /// Whether another attempt may help.
 constexpr bool recoverable(Errors error) {
     const auto value = static_cast<std::uint32_t>(error);
-    return (value >= 1 && value <= 3) || (value >= 13 && value <= 16) || (value >= 25 && value <= 27);
+    return (value >= 1 && value <= 3) || (value >= 13 && value <= 16) ||
+           (value >= 25 && value <= 27);
 }
 
 }  // namespace k4proto

@@ -20,9 +20,9 @@ KVR_API bool generateKeyPair(const K4MaskedSecContainer<32>& privateKey,
 
 /// Names of the key usage bits, as OpenSSL has both.
 inline const std::map<int, std::string> keyUsageStrValues{
-    {0x01, "encipherOnly"},     {0x02, "cRLSign"},         {0x04, "keyCertSign"},
-    {0x08, "keyAgreement"},     {0x10, "dataEncipherment"}, {0x20, "keyEncipherment"},
-    {0x40, "nonRepudiation"},   {0x80, "digitalSignature"}, {0x8000, "decipherOnly"},
+    {0x01, "encipherOnly"},   {0x02, "cRLSign"},          {0x04, "keyCertSign"},
+    {0x08, "keyAgreement"},   {0x10, "dataEncipherment"}, {0x20, "keyEncipherment"},
+    {0x40, "nonRepudiation"}, {0x80, "digitalSignature"}, {0x8000, "decipherOnly"},
 };
 /// Names of the purposes 1.3.6.1.5.5.7.3.n.
 inline const std::map<int, std::string> supportedExtendedKeyPurposeOIDs{

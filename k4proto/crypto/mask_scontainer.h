@@ -54,8 +54,8 @@ public:
     void assign(const void* secret, std::size_t size) {
         KVR_REQUIRE(size == N);
         for (std::size_t i = 0; i < N; ++i)
-            masked_[i] = static_cast<unsigned char>(static_cast<const unsigned char*>(secret)[i] ^
-                                                    mask_[i]);
+            masked_[i] =
+                static_cast<unsigned char>(static_cast<const unsigned char*>(secret)[i] ^ mask_[i]);
     }
     void assign(const K4SecContainer& secret) { assign(secret.data(), secret.size()); }
 

@@ -12,8 +12,8 @@ namespace osslwrap {
 
 /// OpenSSL's numbers of objects that only the older gateways use; OpenSSL itself does not know
 /// them.
-KVR_API int oldKeyNid();        // 1.2.643.2.1.3.1.2, a key of GOST R 34.10-2012
-KVR_API int oldSignatureNid();  // 1.2.643.2.1.3.1.2.1, its signature
+KVR_API int oldKeyNid();            // 1.2.643.2.1.3.1.2, a key of GOST R 34.10-2012
+KVR_API int oldSignatureNid();      // 1.2.643.2.1.3.1.2.1, its signature
 KVR_API int old2001SignatureNid();  // 1.2.643.2.1.3.1.1.1, a signature of GOST R 34.10-2001
 /// The tax number of a sole trader, 1.2.643.100.5.
 KVR_API int ogrnipNid();
@@ -39,7 +39,8 @@ KVR_API bool exportToDer(X509* certificate, std::vector<char>& der);
 /// Whether the certificate is signed as for the older gateways, which speak TLS 1.0.
 KVR_API bool useTlsV_1_0(const std::vector<char>& certificateDer);
 
-/// Append an entry to a name, an empty value none. 0, or -1 when OpenSSL refuses it; that is logged.
+/// Append an entry to a name, an empty value none. 0, or -1 when OpenSSL refuses it; that is
+/// logged.
 KVR_API int x509NameAddEntryByNID(X509_NAME* name, int nid, int type, const std::string& value);
 KVR_API int x509NameAddEntryByTxt(X509_NAME* name, const std::string& field, int type,
                                   const std::string& value);

@@ -14,9 +14,9 @@ namespace k4proto::profile {
 #pragma pack(push, 1)
 /// A private key under a key that comes from the user's password and a built-in one.
 struct pu_key_container {
-    std::uint64_t start;       // the derivation begins with it
-    std::uint8_t key[32];      // encrypted
-    std::uint8_t mac[8];       // of the plain key
+    std::uint64_t start;   // the derivation begins with it
+    std::uint8_t key[32];  // encrypted
+    std::uint8_t mac[8];   // of the plain key
 };
 /// A file with nothing but a key. All but the signature is encrypted in the file.
 struct topsecretkey_struct {
