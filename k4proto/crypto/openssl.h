@@ -11,6 +11,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 namespace osslwrap {
 
@@ -30,6 +31,17 @@ using Crl = Owned<X509_CRL, X509_CRL_free>;
 using Key = Owned<EVP_PKEY, EVP_PKEY_free>;
 using Pkcs7 = Owned<PKCS7, PKCS7_free>;
 using Request = Owned<X509_REQ, X509_REQ_free>;
+
+/// What one of OpenSSL's i2d functions writes; empty when it fails.
+template <typename Writer, typename T>
+std::vector<unsigned char> encode(Writer writer, T* object) {
+    const int length = writer(object, nullptr);
+    if (length <= 0) return {};
+    std::vector<unsigned char> der(static_cast<std::size_t>(length));
+    unsigned char* end = der.data();
+    writer(object, &end);
+    return der;
+}
 
 /// The text of the latest error. Empties OpenSSL's queue, so that no later call finds an old one.
 std::string lastError();
