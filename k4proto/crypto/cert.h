@@ -34,8 +34,9 @@ public:
     bool load(const std::vector<char>& bytes);
     bool loadDer(const std::vector<char>& bytes);
     bool loadPem(const std::vector<char>& bytes);
-    bool isValid() const { return valid_; }
+    bool isValid() const { return cert_ != nullptr; }
 
+    /// Leaves the field `description` of both as it was.
     bool info(Description& subject, Description& issuer) const;
     /// The subject's name: that of the issuer of whatever this certificate signs.
     const X509_NAME* getRawIssuerName() const;
@@ -84,10 +85,10 @@ public:
     static bool add_ext(X509* certificate, int nid, const char* value);
 
 private:
-    bool take(osslwrap::Certificate certificate);
+    /// `der` are the certificate's bytes as they came.
+    bool take(osslwrap::Certificate certificate, std::vector<char> der);
 
-    osslwrap::Certificate cert_;
-    bool valid_ = false;
+    osslwrap::Certificate cert_;  // with all that follows, or null
     std::string pem_;
     std::vector<char> der_, serial_, fingerprint_;
 };
