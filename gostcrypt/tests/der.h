@@ -43,6 +43,7 @@ inline Bytes name(const std::string& text) {
 /// What a small certificate is made of. Its key is not GOST.
 struct CertificateFields {
     Bytes version = {0xA0, 3, 2, 1, 2};
+    Bytes algorithm = sequence(vectors::bytes("06082a8648ce3d040302"));  // of the signature
     Bytes issuer = name("Issuer");
     Bytes notBefore = element(0x17, std::string("300101000000Z")), notAfter = notBefore;
     Bytes tail{};  // unique identifiers and extensions
@@ -50,12 +51,11 @@ struct CertificateFields {
 
 inline Bytes certificate(const CertificateFields& fields) {
     const Bytes serial = {2, 2, 0, 0x80};
-    const Bytes algorithm = sequence(vectors::bytes("06082a8648ce3d040302"));
     const Bytes key = sequence(sequence(vectors::bytes("06072a8648ce3d0201")), Bytes{3, 2, 0, 4});
     return sequence(
-        sequence(fields.version, serial, algorithm, fields.issuer,
+        sequence(fields.version, serial, fields.algorithm, fields.issuer,
                  sequence(fields.notBefore, fields.notAfter), name("Subject"), key, fields.tail),
-        algorithm, Bytes{3, 3, 0, 0xAB, 0xCD});
+        fields.algorithm, Bytes{3, 3, 0, 0xAB, 0xCD});
 }
 
 /// Hands `read` every truncation of the sample and every copy with one changed byte. Each comes in

@@ -265,14 +265,16 @@ std::string x509Cert::getSignatureAlgOID() const {
 std::string x509Cert::getPublicKeyAlgOID() const {
     if (!cert_) return {};
     ASN1_OBJECT* algorithm;
-    X509_PUBKEY_get0_param(&algorithm, nullptr, nullptr, nullptr, X509_get_X509_PUBKEY(cert_.get()));
+    X509_PUBKEY_get0_param(&algorithm, nullptr, nullptr, nullptr,
+                           X509_get_X509_PUBKEY(cert_.get()));
     return dotted(algorithm);
 }
 
 std::vector<unsigned char> x509Cert::getPublicKeyParameters() const {
     if (!cert_) return {};
     X509_ALGOR* algorithm;
-    X509_PUBKEY_get0_param(nullptr, nullptr, nullptr, &algorithm, X509_get_X509_PUBKEY(cert_.get()));
+    X509_PUBKEY_get0_param(nullptr, nullptr, nullptr, &algorithm,
+                           X509_get_X509_PUBKEY(cert_.get()));
     const ASN1_TYPE* const parameters = algorithm->parameter;
     if (!parameters || parameters->type != V_ASN1_SEQUENCE) return {};
     return content<std::vector<unsigned char>>(parameters->value.sequence);
@@ -285,8 +287,7 @@ bool x509Cert::getPublicKey(K4FixedSecContainer<64>& key) const {
     }
     // The key is an octet string inside the bit string.
     constexpr std::array<unsigned char, 2> header{V_ASN1_OCTET_STRING, 64};
-    const auto encoded =
-        content<std::vector<unsigned char>>(X509_get0_pubkey_bitstr(cert_.get()));
+    const auto encoded = content<std::vector<unsigned char>>(X509_get0_pubkey_bitstr(cert_.get()));
     if (encoded.size() != header.size() + key.size() ||
         !std::equal(header.begin(), header.end(), encoded.begin()))
         return false;
@@ -329,8 +330,8 @@ std::list<std::string> x509Cert::getCRLDistributionPoints() const {
         return {};
     }
     std::list<std::string> names;
-    const auto points = extension<CRL_DIST_POINTS, CRL_DIST_POINTS_free>(
-        cert_.get(), NID_crl_distribution_points);
+    const auto points =
+        extension<CRL_DIST_POINTS, CRL_DIST_POINTS_free>(cert_.get(), NID_crl_distribution_points);
     for (int i = 0; i < sk_DIST_POINT_num(points.get()); ++i) {
         const DIST_POINT_NAME* const point = sk_DIST_POINT_value(points.get(), i)->distpoint;
         if (!point) continue;
@@ -357,14 +358,13 @@ std::list<std::string> x509Cert::getCRLDistributionPoints() const {
 
 bool x509Cert::generateCaCert(X509** certificate, EVP_PKEY** key, const std::string& commonName,
                               int bits, int serial, int days) {
-    return generate(certificate, key, commonName, nullptr, bits, serial, days,
-                    {{NID_basic_constraints, "critical,CA:TRUE"},
-                     {NID_key_usage,
-                      "critical,nonRepudiation,digitalSignature,keyCertSign,cRLSign"},
-                     {NID_netscape_cert_type, "sslCA"},
-                     {NID_subject_key_identifier, "hash"},
-                     {NID_netscape_comment,
-                      "Automatic generated certificate to interact with web-browser"}});
+    return generate(
+        certificate, key, commonName, nullptr, bits, serial, days,
+        {{NID_basic_constraints, "critical,CA:TRUE"},
+         {NID_key_usage, "critical,nonRepudiation,digitalSignature,keyCertSign,cRLSign"},
+         {NID_netscape_cert_type, "sslCA"},
+         {NID_subject_key_identifier, "hash"},
+         {NID_netscape_comment, "Automatic generated certificate to interact with web-browser"}});
 }
 
 bool x509Cert::generateCert(X509** certificate, EVP_PKEY** key, const std::string& commonName,

@@ -78,8 +78,9 @@ bool p7b::load(const std::list<std::shared_ptr<x509Cert>>& certificates) {
     for (const auto& certificate : certificates) {
         osslwrap::Certificate copy(osslwrap::getX509(certificate->getDer()));
         if (!copy || !sk_X509_push(bundle->d.sign->cert, copy.get())) {
-            k4proto::log::error("p7b::load failed to load a cert [{:02x}]",
-                                fmt::join(certificate->getSerial(), ""));
+            // It has no serial number to be named by, so its place in the list must do.
+            k4proto::log::error("p7b::load failed to load a cert [{}]",
+                                sk_X509_num(bundle->d.sign->cert) + 1);
             return false;
         }
         copy.release();

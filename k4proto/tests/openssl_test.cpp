@@ -36,7 +36,8 @@ TEST(OpenSsl, VerifiesCertificatesOfEveryGostKey) {
         const osslwrap::Certificate root(osslwrap::getX509(certificate(set, "root")));
         const osslwrap::Certificate other(osslwrap::getX509(certificate(set, "intermediate")));
         ASSERT_TRUE(user && root && other) << set;
-        EXPECT_EQ(X509_verify(user.get(), X509_get0_pubkey(root.get())), 1) << osslwrap::lastError();
+        EXPECT_EQ(X509_verify(user.get(), X509_get0_pubkey(root.get())), 1)
+            << osslwrap::lastError();
         EXPECT_NE(X509_verify(user.get(), X509_get0_pubkey(other.get())), 1) << set;
     }
 }
