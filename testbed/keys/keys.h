@@ -1,15 +1,9 @@
 // Private keys under a password, written as the tools of the older gateways and their clients do.
 #pragma once
 
-#include <cstdint>
-#include <span>
-#include <string_view>
-#include <vector>
+#include "testbed/keys/gost.h"
 
 namespace testbed {
-
-using Bytes = std::vector<std::uint8_t>;
-using View = std::span<const std::uint8_t>;
 
 /// The client's record of 120 bytes. The salt has 32 bytes, the key 32 and the seed 40.
 Bytes storedKey(std::string_view password, View salt, View key, View seed);
@@ -24,8 +18,13 @@ struct KeyFileKind {
     View mixer;  // key of the derivation
 };
 
-/// A key file: 312 bytes. The name has up to 64 characters.
+/// A key file: 312 bytes. The name has up to 64 characters; the time when the password was set
+/// counts 100 ns since 1601.
 Bytes keyFile(const KeyFileKind& kind, std::string_view password, View start, View key,
-              std::string_view name);
+              std::string_view name, std::uint64_t time = 0);
+
+/// The record that connection profiles carry: 445 bytes.
+Bytes profileKey(View mixer, std::string_view password, View start, View key, std::string_view name,
+                 std::uint64_t time);
 
 }  // namespace testbed
