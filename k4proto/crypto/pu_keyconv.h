@@ -32,7 +32,7 @@ static_assert(sizeof(pu_key_container) == 48 && sizeof(topsecretkey_struct) == 3
 /// The key record inside connection profiles: a name, a pu_key_container and a time.
 inline constexpr std::size_t cspRecordLength = 445;
 
-/// 0; 3 when the password was not hashed; 4 for a wrong password or a damaged record.
+/// 0; 3 when the key file lacks the built-in key; 4 for a wrong password or a damaged record.
 KVR_API int decryptPrivateKey(const pu_key_container* record, const K4SecContainer& password,
                               K4MaskedSecContainer<32>& key);
 /// 1 for a record of another length, else as above. `time` is when the password was set, in
