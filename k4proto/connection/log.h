@@ -3,6 +3,7 @@
 
 #include <spdlog/logger.h>
 
+#include <functional>
 #include <memory>
 #include <utility>
 
@@ -11,11 +12,17 @@
 namespace k4proto {
 
 /// Named "k4proto". Replace it before the first session starts.
-extern KVR_API std::shared_ptr<spdlog::logger> logger;
+extern KVR_API std::shared_ptr<spdlog::logger>& logger;
 
 /// One line each, with {} for the arguments. Lines are lost while there is no logger, as when other
 /// static objects start before it.
 namespace log {
+
+/// Where the library's own logger passes its lines; an empty function loses them. The function is
+/// called on all threads, also on several at once.
+void setReceiver(std::function<void(const char* line)> function);
+/// Lets go of the logger and the receiver, for the end of the process.
+void close();
 
 template <typename... Args>
 void write(spdlog::level::level_enum level, spdlog::format_string_t<Args...> text, Args&&... args) {
