@@ -25,10 +25,12 @@ struct SessionStat {
 };
 
 /// Set the callbacks, call startConnect once, wait for onDisconnected after disconnect, and only
-/// then let go of the object.
+/// then let go of the object, which waits for the end of the session. onDisconnected and onIdle may
+/// do it themselves. Every callback may call disconnect.
 class KVR_API client {
 public:
     using Bytes = std::vector<char>;
+    class details;
 
     /// Mutual TLS: the user has a certificate. The CA bundle is PKCS #7.
     client(const ConnectionParams& params, const Bytes& userCert, const Bytes& caBundle,
@@ -37,6 +39,8 @@ public:
     client(const ConnectionParams& params, const Bytes& caBundle, const Bytes& crl,
            const K4SecContainer& login, const K4SecContainer& password,
            std::shared_ptr<TunnelFactory> tunnelFactory);
+    /// For the library itself.
+    explicit client(std::shared_ptr<details> session);
     client(const client&) = delete;
     client& operator=(const client&) = delete;
     ~client();
@@ -77,7 +81,6 @@ public:
     void setOnUpdateSeed(std::function<bool(const K4SecContainer&)> function);
 
 private:
-    class details;
     std::shared_ptr<details> details_;
 };
 
