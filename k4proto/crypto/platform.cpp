@@ -14,7 +14,7 @@
 #include "k4proto/connection/log.h"
 
 void crypto::systemRandom(unsigned char* buffer, std::size_t size) {
-    arc4random_buf(buffer, size);
+    if (size > 0) arc4random_buf(buffer, size);  // never with null
 }
 
 namespace platform {
