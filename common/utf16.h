@@ -1,4 +1,4 @@
-// Texts from certificates and older files, which may be UTF-16.
+// Texts in UTF-16: from certificates and older files, and for NTLM.
 #pragma once
 
 #include <utf8.h>
@@ -25,6 +25,22 @@ inline std::optional<std::string> fromUtf16(std::string_view bytes) {
     } catch (const utf8::exception&) {
         return {};
     }
+}
+
+/// UTF-8 in UTF-16 with the least significant byte first. Nothing for a malformed text.
+inline std::optional<std::string> toUtf16(std::string_view text) {
+    std::u16string units;
+    try {
+        utf8::utf8to16(text.begin(), text.end(), std::back_inserter(units));
+    } catch (const utf8::exception&) {
+        return {};
+    }
+    std::string bytes;
+    for (const char16_t unit : units) {
+        bytes += static_cast<char>(unit);
+        bytes += static_cast<char>(unit >> 8);
+    }
+    return bytes;
 }
 
 }  // namespace kvr

@@ -1,0 +1,75 @@
+#include "k4proto/connection/http_response.h"
+
+#include <strings.h>
+
+#include <algorithm>
+
+namespace k4proto {
+namespace {
+
+constexpr std::size_t maxLength = 1 << 20;
+
+}  // namespace
+
+/// What the parser tells.
+struct httpxx_response::Events {
+    static httpxx_response& answer(http_parser* parser) {
+        return *static_cast<httpxx_response*>(parser->data);
+    }
+
+    static int headerField(http_parser* parser, const char* text, std::size_t length) {
+        auto& self = answer(parser);
+        if (self.inValue_ || self.headers_.empty()) self.headers_.emplace_back();
+        self.inValue_ = false;
+        self.headers_.back().first.append(text, length);
+        return 0;
+    }
+    static int headerValue(http_parser* parser, const char* text, std::size_t length) {
+        auto& self = answer(parser);
+        self.inValue_ = true;
+        self.headers_.back().second.append(text, length);
+        return 0;
+    }
+    static int headersComplete(http_parser* parser) {
+        answer(parser).headersComplete_ = true;
+        return 0;
+    }
+    static int messageComplete(http_parser* parser) {
+        answer(parser).complete_ = true;
+        http_parser_pause(parser, 1);  // what follows is no HTTP
+        return 0;
+    }
+
+    static constexpr http_parser_settings table = [] {
+        http_parser_settings settings{};
+        settings.on_header_field = headerField;
+        settings.on_header_value = headerValue;
+        settings.on_headers_complete = headersComplete;
+        settings.on_message_complete = messageComplete;
+        return settings;
+    }();
+};
+
+httpxx_response::httpxx_response() {
+    http_parser_init(&parser_, HTTP_RESPONSE);
+}
+
+bool httpxx_response::feed(std::string_view& bytes) {
+    if (complete_ || bytes.empty()) return true;
+    parser_.data = this;
+    const std::size_t taken =
+        http_parser_execute(&parser_, &Events::table, bytes.data(), bytes.size());
+    bytes.remove_prefix(taken);
+    length_ += taken;
+    return (complete_ || HTTP_PARSER_ERRNO(&parser_) == HPE_OK) && length_ <= maxLength;
+}
+
+std::string_view httpxx_response::header(std::string_view name) const {
+    const auto found = std::ranges::find_if(headers_, [&](const auto& header) {
+        return header.first.size() == name.size() &&
+               strncasecmp(header.first.data(), name.data(), name.size()) == 0;
+    });
+    return found == headers_.end() ? std::string_view() : found->second;
+}
+
+}  // namespace k4proto
