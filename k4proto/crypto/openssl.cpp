@@ -7,6 +7,7 @@
 #include <array>
 
 #include "k4proto/connection/log.h"
+#include "k4proto/crypto/gostkeys.h"
 #include "k4proto/crypto/osslwrap.h"
 
 namespace osslwrap {
@@ -34,9 +35,11 @@ Identifiers start() {
                             OPENSSL_INIT_LOAD_CONFIG | OPENSSL_INIT_ENGINE_ALL_BUILTIN,
                         nullptr);
     loadGost();
-    return {identifier("1.2.643.2.1.3.1.2", "id-twcsp-gost3410-2012-key"),
-            identifier("1.2.643.2.1.3.1.2.1", "id-twcsp-gost3410-2012"),
-            identifier("1.2.643.2.1.3.1.1.1", "id-twcsp-gost3410-2001")};
+    const Identifiers made{identifier("1.2.643.2.1.3.1.2", "id-twcsp-gost3410-2012-key"),
+                           identifier("1.2.643.2.1.3.1.2.1", "id-twcsp-gost3410-2012"),
+                           identifier("1.2.643.2.1.3.1.1.1", "id-twcsp-gost3410-2001")};
+    acceptOldKeys(made.oldKey, made.oldSignature);
+    return made;
 }
 
 const Identifiers& identifiers() {

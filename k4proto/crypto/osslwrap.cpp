@@ -5,6 +5,7 @@
 #include <openssl/x509v3.h>
 
 #include "k4proto/connection/log.h"
+#include "k4proto/crypto/rand_adapter.h"
 
 namespace osslwrap {
 namespace {
@@ -42,6 +43,11 @@ bool append(STACK_OF(X509_EXTENSION) * extensions, Make make) {
 }
 
 }  // namespace
+
+void initOpenssl() {
+    ensureOpenssl();
+    RANDAdapter::getInstance();
+}
 
 X509* getX509(const std::vector<char>& der) {
     return parse(der.data(), der.size()).release();

@@ -1,8 +1,7 @@
 #include <gmock/gmock.h>
 #include <openssl/x509v3.h>
 
-#include "k4proto/crypto/osslwrap.h"
-#include "testbed/certificates/openssl.h"
+#include "k4proto/tests/gostkeys.h"
 
 namespace {
 
@@ -10,8 +9,7 @@ namespace {
 const int oldKey = osslwrap::oldKeyNid();
 
 std::vector<char> certificate(const std::string& set, const std::string& name) {
-    const auto bytes = testbed::read(testbed::certificates(set) / (name + ".cer"));
-    return {bytes.begin(), bytes.end()};
+    return gostkeys::read(testbed::certificates(set) / (name + ".cer"));
 }
 
 TEST(OpenSsl, KnowsTheOlderGatewaysIdentifiersAsObjectsOfTheirOwn) {
@@ -78,6 +76,49 @@ TEST(OpenSsl, BuildsNamesAndExtensions) {
     EXPECT_EQ(osslwrap::add_ext_by_name(extensions, "no such name", "x"), -1);
     EXPECT_EQ(sk_X509_EXTENSION_num(extensions), 3);
     sk_X509_EXTENSION_pop_free(extensions, X509_EXTENSION_free);
+}
+
+TEST(OpenSsl, MakesThePrivateKeyOfACertificate) {
+    const auto make = [](const K4SecContainer& number, const std::vector<char>& der) {
+        K4MaskedSecContainer<32> key;
+        key.assign(number);
+        return osslwrap::Key(osslwrap::makeOpenSSLKey(key, der));
+    };
+    const auto fits = [&](const K4SecContainer& number, const std::vector<char>& der) {
+        const osslwrap::Certificate certificate(osslwrap::getX509(der));
+        const auto key = make(number, der);
+        return key && X509_check_private_key(certificate.get(), key.get()) == 1;
+    };
+    for (const auto set : {"2001", "2012-256", "2012-256-b"}) {
+        const auto key = gostkeys::openKey(testbed::certificates(set) / "user.key");
+        EXPECT_TRUE(fits(gostkeys::number(key), certificate(set, "user"))) << set;
+        EXPECT_FALSE(fits(gostkeys::number(key), certificate(set, "root"))) << set;
+    }
+    const K4SecContainer number(std::string_view("a number of 32 bytes for any key"));
+    EXPECT_FALSE(make(number, certificate("2012-512", "user")));
+    EXPECT_FALSE(make(number, {}));
+}
+
+TEST(OpenSsl, TakesCertificatesOfTheOlderGateways) {
+    const auto folder = testbed::certificates("2012-256");
+    const auto rootKey = gostkeys::openKey(folder / "root.key");
+    const auto userKey = gostkeys::openKey(folder / "user.key");
+    const auto der = gostkeys::oldCertificate(userKey, "User", rootKey, "Root");
+    const osslwrap::Certificate user(osslwrap::getX509(der));
+    const osslwrap::Certificate root(
+        osslwrap::getX509(gostkeys::oldCertificate(rootKey, "Root", rootKey, "Root")));
+    ASSERT_TRUE(user && root);
+    EXPECT_EQ(X509_verify(user.get(), X509_get0_pubkey(root.get())), 1) << osslwrap::lastError();
+    EXPECT_NE(X509_verify(root.get(), X509_get0_pubkey(user.get())), 1);
+
+    K4MaskedSecContainer<32> number;
+    number.assign(gostkeys::number(userKey));
+    const osslwrap::Key key(osslwrap::makeOpenSSLKey(number, der));
+    EXPECT_EQ(X509_check_private_key(user.get(), key.get()), 1);
+
+    EXPECT_TRUE(osslwrap::useTlsV_1_0(der));
+    EXPECT_FALSE(osslwrap::useTlsV_1_0(certificate("2012-256", "user")));
+    EXPECT_FALSE(osslwrap::useTlsV_1_0({}));
 }
 
 }  // namespace
