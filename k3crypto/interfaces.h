@@ -9,29 +9,65 @@
 
 namespace K3Proto {
 
-/// The handshake of one connection, its operations in the order of their use.
+/// The client's side of the handshake of one connection.
+///
+/// The engine carries it in three requests of the gateway and their replies, each a packed
+/// EAP::Message. It hands every one of them to calcHash(), in the order on the wire, but for the
+/// last reply: a request before it is looked at (the third only after checkValidationValue()), a
+/// reply once it is packed.
+///
+///     init
+///     1st request                       reply: generateClientRandom, getClientVersion
+///     2nd: setServerRandom, setServerCertChain, verifyServerCertChain, the user's consent
+///                                       reply: createDH, getClientCert
+///     3rd: checkValidationValue, decodeECB
+///                                       reply: createValidationValue
+///     CryptoFactory::createSession
+///
+/// When the gateway sends something wrong or leaves it out, the answer is false, and the log says
+/// why. Calling anything before init() has given Ready ends the process.
 class KVR_API Auth {
 public:
+    enum InitResult {
+        Failed = 0,  // the store failed, or the password or the certificate is not the key's
+        Ready = 1,
+        NoCredentials = 2,   // the user refused
+        BadAuthorities = 3,  // the CRL or the bundle of authorities cannot be read
+        SeedNotStored = 4,   // the store did not take the key container back
+    };
+
     virtual ~Auth() = default;
-    /// 1: ready; 0: failure; 2: no credentials; 3: unusable CRL or CA bundle; 4: the key container
-    /// with its new seed was not stored.
-    virtual int init(ClientId clientId, ICredProvider& credentials, const std::string& userCert,
-                     const std::string& caBundle, const std::string& crlBundle,
-                     ProtoVersion version) = 0;
-    /// Takes every message of the handshake, as it is sent or received.
+    /// Starts a new handshake. The certificate is DER, the trusted authorities are a PKCS#7 bundle,
+    /// the CRL is one in DER or empty. When the process's random generator was not ready yet, it is
+    /// seeded, and the store gets the key container back with a new seed.
+    virtual InitResult init(ClientId clientId, ICredProvider& credentials,
+                            const std::string& userCert, const std::string& caBundle,
+                            const std::string& crlBundle, ProtoVersion version) = 0;
     virtual bool calcHash(const char* data, std::size_t length) = 0;
+    /// 32 bytes.
     virtual bool generateClientRandom(std::string& clientRandom) = 0;
     virtual bool setServerRandom(const std::string& serverRandom) = 0;
+    /// A PKCS#7 bundle with the gateway's certificate and its issuers.
     virtual bool setServerCertChain(const std::string& serverChain) = 0;
+    /// Whether the chain leads to a trusted authority. The user may go on all the same.
     virtual bool verifyServerCertChain() = 0;
+    /// 4 bytes.
     virtual bool getClientVersion(std::string& version) = 0;
+    /// A new public key for the gateway (100 bytes), and the user's signature of it (64 bytes).
     virtual bool createDH(std::string& publicKeyBlob, std::string& signature) = 0;
+    /// DER.
     virtual bool getClientCert(std::string& cert) = 0;
+    /// True: the gateway has the key of its certificate and saw the same messages. There is one
+    /// try for each handshake. Without success there is no session, whatever the gateway says
+    /// later.
     virtual bool checkValidationValue(const std::string& commonKey, const std::string& transitKey,
                                       const std::string& serverValue) = 0;
+    /// 12 bytes.
     virtual bool createValidationValue(std::string& clientValue) = 0;
-    /// Decrypts the gateway's network lists in place.
+    /// Decrypts one of the gateway's network lists in place. False, and the bytes stay, when they
+    /// are not whole blocks of 8.
     virtual bool decodeECB(char* data, std::size_t length) = 0;
+    /// Writes the gateway's error text (CP1251) to the log.
     virtual void handleServerError(const EAP::Record& record) = 0;
 };
 
@@ -39,9 +75,12 @@ public:
 class KVR_API Session {
 public:
     virtual ~Session() = default;
+    /// Before anything else: frames without keys end the process. False when the handshake did not
+    /// succeed, or its keys are of no use.
     virtual bool init() = 0;
+    /// In place; the frame becomes 16 bytes longer. Always true.
     virtual bool encryptFrame(std::string& frame) = 0;
-    /// False: the frame is refused, and empty.
+    /// In place. False: the frame is refused, and empty.
     virtual bool decryptFrame(std::string& frame) = 0;
 };
 
@@ -123,6 +162,9 @@ public:
 class KVR_API CryptoFactory {
 public:
     virtual ~CryptoFactory() = default;
+    virtual Auth* createAuth() = 0;
+    /// `auth` comes from this factory and outlives the session.
+    virtual Session* createSession(Auth& auth) = 0;
     virtual Utils* createUtils() = 0;
     virtual CertRequest::Generator* createCertRequestGenerator() = 0;
     virtual RandomImpl* createRandom() = 0;

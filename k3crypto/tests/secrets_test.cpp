@@ -8,8 +8,7 @@
 #include "k3crypto/core/signature.h"
 #include "k3crypto/interfaces.h"
 #include "k3crypto/keyfactory.h"
-#include "k3crypto/tests/started.h"
-#include "testbed/keys/keys.h"
+#include "k3crypto/tests/user.h"
 
 namespace {
 
@@ -52,8 +51,8 @@ struct Silent : K3Proto::KeyContainer::Observer, K3Proto::CertRequest::Observer 
 };
 
 TEST_F(Started, SecretsLeaveNoCopiesInMemory) {
-    const std::string key = "the private key has 32 bytes ...",
-                      password = "a password of the user's",
+    User user;
+    const std::string key = userKey(), password = "a password of the user's",
                       seed = "the seed of the random generator has 40 ";
     const auto view = [](const std::string& text) {
         return testbed::View(reinterpret_cast<const std::uint8_t*>(text.data()), text.size());
@@ -116,6 +115,16 @@ TEST_F(Started, SecretsLeaveNoCopiesInMemory) {
               0);
     EXPECT_EQ(copiesLeftBy([&] { utils->decryptTessilKey("", keyText, out); }), 0);
     EXPECT_EQ(copiesLeftBy(agree), 0);
+
+    const auto authorities = certificateFile("root.p7b");
+    EXPECT_EQ(copiesLeftBy([&] {
+                  const std::unique_ptr<K3Proto::Auth> auth(factory.createAuth());
+                  EXPECT_EQ(auth->init("client", user, user.cert, authorities, "",
+                                       K3Proto::ProtoVersion::Gost2001),
+                            K3Proto::Auth::Ready);
+                  EXPECT_TRUE(auth->createDH(out, more));
+              }),
+              0);
 }
 
 }  // namespace

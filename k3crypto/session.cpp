@@ -1,0 +1,35 @@
+#include "k3crypto/session.h"
+
+#include "common/require.h"
+
+namespace {
+
+std::span<std::uint8_t> bytes(std::string& frame) {
+    return {reinterpret_cast<std::uint8_t*>(frame.data()), frame.size()};
+}
+
+}  // namespace
+
+bool Session::init() {
+    kvr::Wiped<MutualKeyInfo> keys;
+    const auto start = [&](CRYPTO::enc_info& direction, const std::array<std::uint8_t, 8>& iv) {
+        return CRYPTO::InitEncryptKey(direction, keys.key.data(), keys.mask.data(), iv.data(),
+                                      keys.sbox.data());
+    };
+    ready_ =
+        auth_.GenerateKI(keys) && start(sent_, keys.clientIv) && start(received_, keys.serverIv);
+    return ready_;
+}
+
+bool Session::encryptFrame(std::string& frame) {
+    KVR_REQUIRE(ready_, "the session has no keys");
+    frame.resize(frame.size() + CRYPTO::frameOverhead);
+    CRYPTO::EncryptFrame(sent_, bytes(frame));
+    return true;
+}
+
+bool Session::decryptFrame(std::string& frame) {
+    KVR_REQUIRE(ready_, "the session has no keys");
+    frame.resize(CRYPTO::DecryptFrame(received_, bytes(frame)));
+    return !frame.empty();
+}
