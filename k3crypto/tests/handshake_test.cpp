@@ -158,6 +158,15 @@ TEST_F(HandshakeTest, BothSidesHaveTheSameKeys) {
     }
 }
 
+TEST_F(HandshakeTest, ConnectionsDoNotDisturbEachOther) {
+    const auto meanwhile = [&](int, const std::string& message) {
+        const std::unique_ptr<Auth> other(K3Proto::CryptoFactory::instance()->createAuth());
+        EXPECT_EQ(other->init("client", user, user.cert, authorities, crl, version), Auth::Ready);
+        return message;
+    };
+    EXPECT_EQ(shakeHands(meanwhile), "");
+}
+
 TEST_F(HandshakeTest, NoChangedMessageIsAccepted) {
     std::vector<std::string> messages(7);
     const auto listen = [&](int number, const std::string& message) {
