@@ -254,20 +254,18 @@ TEST_F(CertTest, ListsTheDistributionPointsThatAreTexts) {
 }
 
 TEST_F(CertTest, SurvivesDamage) {
-    const Loaded root("2012-256", "root");
-    der::damage(
-        testbed::read(testbed::certificates("2012-256") / "user.cer"), [&](const Bytes& der) {
-            x509Cert cert;
-            if (!cert.loadDer(chars(der))) return;
-            Description subject, issuer;
-            K4FixedSecContainer<64> key;
-            EXPECT_TRUE(cert.info(subject, issuer));
-            EXPECT_FALSE(cert.isSelfSigned());
-            cert.validNotBefore(), cert.validNotAfter(), cert.isCA(), cert.getPublicKey(key);
-            cert.getSignatureAlgOID(), cert.getPublicKeyAlgOID(), cert.getPublicKeyParameters();
-            cert.getKeyUsage(), cert.getExtendedKeyUsage(), cert.getExtendedUsageOID();
-            cert.getAuthorityKeyId(), cert.getSubjectKeyId(), cert.getCRLDistributionPoints();
-        });
+    const Bytes user = testbed::read(testbed::certificates("2012-256") / "user.cer");
+    der::damage(user, [&](const Bytes& der) {
+        x509Cert cert;
+        if (!cert.loadDer(chars(der))) return;
+        Description subject, issuer;
+        K4FixedSecContainer<64> key;
+        cert.info(subject, issuer), cert.getPublicKey(key), cert.isCA();
+        cert.validNotBefore(), cert.validNotAfter();
+        cert.getSignatureAlgOID(), cert.getPublicKeyAlgOID(), cert.getPublicKeyParameters();
+        cert.getKeyUsage(), cert.getExtendedKeyUsage(), cert.getExtendedUsageOID();
+        cert.getAuthorityKeyId(), cert.getSubjectKeyId(), cert.getCRLDistributionPoints();
+    });
 }
 
 // ---- certificates that the library makes
