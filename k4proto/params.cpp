@@ -7,9 +7,12 @@ namespace {
 
 const char* nameOf(AuthType type) {
     switch (type) {
-        case NoAuth: return "NoAuth";
-        case BasicAuth: return "BasicAuth";
-        case NTLMAuth: return "NTLMAuth";
+        case NoAuth:
+            return "NoAuth";
+        case BasicAuth:
+            return "BasicAuth";
+        case NTLMAuth:
+            return "NTLMAuth";
     }
     return "";
 }

@@ -52,9 +52,15 @@ std::string nameOf(const std::array<const char*, N>& names, std::uint32_t value)
 std::string StateToStr(ConnectingStage stage) {
     // The stage without a name is OtpRequested.
     static constexpr std::array names{
-        "Initial",          "Connecting",         "",
-        "VerifyServer",     "WebsocketConnected", "ConfiguringNetwork",
-        "VpnConnectionUp",  "Disconnecting",      "Reconnecting",
+        "Initial",
+        "Connecting",
+        "",
+        "VerifyServer",
+        "WebsocketConnected",
+        "ConfiguringNetwork",
+        "VpnConnectionUp",
+        "Disconnecting",
+        "Reconnecting",
         "Idle",
     };
     return nameOf(names, static_cast<std::uint32_t>(stage));
@@ -62,10 +68,10 @@ std::string StateToStr(ConnectingStage stage) {
 
 std::string EventToStr(Event event) {
     static constexpr std::array names{
-        "doConnect",        "requestOtp",         "SocketConnected",
-        "SocketOptionSet",  "VerifyServerChain",  "WebsocketOpen",
-        "ReciveTextData",   "ReciveBinaryData",   "ConfiguringNetworkComplite",
-        "DoDisconnect",     "DisconnectComplite", "DoReconnecting",
+        "doConnect",       "requestOtp",         "SocketConnected",
+        "SocketOptionSet", "VerifyServerChain",  "WebsocketOpen",
+        "ReciveTextData",  "ReciveBinaryData",   "ConfiguringNetworkComplite",
+        "DoDisconnect",    "DisconnectComplite", "DoReconnecting",
     };
     return nameOf(names, static_cast<std::uint32_t>(event));
 }

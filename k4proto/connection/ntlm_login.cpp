@@ -68,8 +68,8 @@ std::optional<std::string> NtlmLogin::answer(std::string_view authenticate) cons
     if (!challenge) return {};
     kvr::ntlm::Block own;
     crypto::systemRandom(own.data(), own.size());
-    return encode(kvr::ntlm::authenticateMessage(names_,
-                                                 kvr::ntlm::answer(password_, *challenge, own)));
+    return encode(
+        kvr::ntlm::authenticateMessage(names_, kvr::ntlm::answer(password_, *challenge, own)));
 }
 
 }  // namespace k4proto::connection::proxy

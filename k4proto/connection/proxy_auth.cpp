@@ -41,9 +41,10 @@ void proxyAuthenticator::startAuthentication(boost::system::error_code&) {
     std::string request = "CONNECT " + gateway_ + " HTTP/1.0\r\nHOST " + gateway_ + "\r\n";
     if (params_.authType == BasicAuth) {
         const std::string user = params_.proxyLogin + ":" + params_.proxyPassword;
-        request += "Proxy-Authorization: Basic " +
-                   kvr::encode64({reinterpret_cast<const unsigned char*>(user.data()), user.size()}) +
-                   "\r\n";
+        request +=
+            "Proxy-Authorization: Basic " +
+            kvr::encode64({reinterpret_cast<const unsigned char*>(user.data()), user.size()}) +
+            "\r\n";
     }
     send(request + "\r\n");
 }

@@ -127,12 +127,16 @@ void protocol::feedBinaryData(std::span<const unsigned char> bytes) {
 
 void protocol::dispatch(OpCode opcode, std::span<const unsigned char> payload) {
     switch (opcode) {
-        case OpCode::text: return onStringData(std::string(text(payload)));
-        case OpCode::binary: return onBinaryData(payload.data(), payload.size());
-        case OpCode::ping: return onPing();
+        case OpCode::text:
+            return onStringData(std::string(text(payload)));
+        case OpCode::binary:
+            return onBinaryData(payload.data(), payload.size());
+        case OpCode::ping:
+            return onPing();
         // Gateways that mean to go close the connection.
         case OpCode::close:
-        case OpCode::pong: return log::debug("ws frame {} ignored", static_cast<int>(opcode));
+        case OpCode::pong:
+            return log::debug("ws frame {} ignored", static_cast<int>(opcode));
     }
 }
 

@@ -114,8 +114,7 @@ TEST(ProxyAuth, SendsTheRequestsThatProxiesKnow) {
     none.start();
     basic.start();
     EXPECT_THAT(none.requests, ElementsAre(start + "\r\n"));
-    EXPECT_THAT(basic.requests,
-                ElementsAre(start + "Proxy-Authorization: Basic dXNlcjo=\r\n\r\n"));
+    EXPECT_THAT(basic.requests, ElementsAre(start + "Proxy-Authorization: Basic dXNlcjo=\r\n\r\n"));
 
     Exchange ntlm(settings(k4proto::NTLMAuth, "corp\\user", "secret"));
     ntlm.start();
@@ -169,8 +168,8 @@ TEST(ProxyAuth, AnswersOnlyChallenges) {
         {"", false},
     };
     for (const auto& [header, valid] : cases) {
-        const std::string answer = "HTTP/1.1 407 Login\r\nProxy-Authenticate: " + header +
-                                   "\r\nContent-Length: 4\r\n\r\n";
+        const std::string answer =
+            "HTTP/1.1 407 Login\r\nProxy-Authenticate: " + header + "\r\nContent-Length: 4\r\n\r\n";
         Exchange exchange(settings(k4proto::NTLMAuth, "user", "secret"));
         exchange.start();
         exchange.feed(answer);
@@ -178,8 +177,8 @@ TEST(ProxyAuth, AnswersOnlyChallenges) {
         exchange.feed("body");
         EXPECT_THAT(exchange.requests, SizeIs(valid ? 2 : 1)) << header;
         if (valid) exchange.feed(answer + "body");
-        EXPECT_THAT(exchange.results, ElementsAre(valid ? Errors::LoginFailOnProxy
-                                                        : Errors::InternalFatalError));
+        EXPECT_THAT(exchange.results,
+                    ElementsAre(valid ? Errors::LoginFailOnProxy : Errors::InternalFatalError));
     }
 }
 

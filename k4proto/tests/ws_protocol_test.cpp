@@ -29,7 +29,9 @@ struct Websocket {
         protocol.onBinaryData = [this](const unsigned char* data, std::size_t length) {
             heard.emplace_back(data, data + length);
         };
-        protocol.onStringData = [this](const std::string& text) { heard.push_back("text " + text); };
+        protocol.onStringData = [this](const std::string& text) {
+            heard.push_back("text " + text);
+        };
         protocol.onPing = [this] { heard.push_back("ping"); };
         protocol.onError = [this](const boost::system::error_code& code) {
             EXPECT_EQ(code.category(), k4proto::ws::error::fatalCategory);
