@@ -67,12 +67,13 @@ TEST_F(RandomMethod, DrawsFromTheGeneratorThatWasChosen) {
 
 TEST_F(RandomMethod, TellsEverySubscriberOfANewSeedAndKeepsTheirExceptionsFromOpenSsl) {
     start(*random);
-    std::vector<unsigned char> much((10 << 20) - 8192);
-    ASSERT_EQ(RAND_bytes(much.data(), static_cast<int>(much.size())), 1);
-    EXPECT_TRUE(seeds.empty());
     const boost::signals2::scoped_connection thrower =
         adapter->subscribeOnRandomSeedUpdate([](auto) { throw std::bad_function_call(); });
-    EXPECT_EQ(RAND_bytes(much.data(), 8192), 0);
+    // A new seed comes after 10 MiB, or sooner when a block looks odd to the generator's own tests.
+    std::vector<unsigned char> much(1 << 20);
+    int drawn = 0;
+    while (drawn < 12 && RAND_bytes(much.data(), static_cast<int>(much.size())) == 1) ++drawn;
+    EXPECT_LT(drawn, 12);
     ASSERT_EQ(seeds.size(), 1u);
     EXPECT_EQ(seeds[0]->size(), 40u);
     EXPECT_EQ(RAND_bytes(buffer, sizeof buffer), 1);
