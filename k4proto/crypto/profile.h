@@ -1,7 +1,7 @@
 // Import of what administrators hand out: connection profiles and files with a private key.
 //
-// Every reader answers with an Error, and the record is complete only after success. Readers that
-// take a key reseed the generator of the process: one import at a time.
+// Every reader answers with an Error; only a success changes the record. Readers that take a key
+// reseed the generator of the process once all else went well: one import at a time.
 #pragma once
 
 #include <string>
@@ -15,7 +15,7 @@ namespace k4proto::profile {
 enum Error {
     success = 0,
     wrongFormat = 1,
-    noMiddleKey = 3,           // the key's password was not hashed
+    noMiddleKey = 3,           // the built-in key that opens private keys is missing
     wrongKeyPassword = 4,      // or a damaged key
     notSealed = 5,             // no seed, no salt or no container for the key
     wrongProfilePassword = 6,  // or a damaged file
@@ -29,6 +29,8 @@ struct ProfileAdaptParams {
     std::vector<T> rootCerts;     // a PKCS #7 bundle
     std::string profileJson;      // the whole document
     std::wstring keyName;         // from the readers without a key
+
+    bool operator==(const ProfileAdaptParams&) const = default;
 };
 
 using Bytes = std::vector<unsigned char>;
