@@ -3,39 +3,13 @@
 #include <algorithm>
 
 #include "common/require.h"
+#include "gostcontexts/certrequest.h"
 #include "k3crypto/core/crypto.h"
 #include "k3crypto/log.h"
 
-using namespace kvr::literals;
-
 namespace {
 
-/// The extensions that clients ask for.
-constexpr auto extensions =
-    "302f"
-    // keyUsage: digitalSignature, nonRepudiation, keyEncipherment, keyAgreement
-    "300e0603551d0f0101ff0404030203e8"
-    // extKeyUsage: clientAuth, emailProtection
-    "301d0603551d250416301406082b0601050507030206082b06010505070304"_hex;
-
-struct Request : twcPKCS10_t {
-    Request() {
-        const twcStatus_t status = twcPKCS10Init(this);
-        KVR_REQUIRE(status == TWC_STATUS_OK);
-    }
-    Request(const Request&) = delete;
-    ~Request() {
-        binstr_free(&body);
-        binstr_free(&signature);
-        twcPKCS10Free(this);
-    }
-
-    void addName(const twcASNOid_t& attribute, const twcASNType_t& type, const char* text) {
-        binstr_t value;
-        __binstr_init(&value, text, std::strlen(text));
-        twcX509NameAddValue(&subject, &attribute, &type, &value, 0);
-    }
-};
+using kvr::gost::CertRequest;
 
 /// One for each answer of Cert::getClientVersion.
 constexpr struct {
@@ -47,7 +21,7 @@ constexpr struct {
     {twcASNOidid_GostR3410_2001, twcASNOidid_GostR3411_94_CryptoProParamSet},
 };
 
-void addSubject(Request& request, const std::map<unsigned, std::string>& subject) {
+void addSubject(CertRequest& request, const std::map<unsigned, std::string>& subject) {
     static constexpr struct {
         unsigned key;
         const twcASNOid_t& attribute;
@@ -81,26 +55,14 @@ std::string Crypto::make_cert_request(const std::map<unsigned, std::string>& sub
                                       K3Proto::CertRequest::PrintableFormInfo& form) {
     KVR_REQUIRE(algorithm >= 1 && algorithm <= 3);
     const auto& [key, hash] = algorithms[algorithm - 1];
-    Request request;
+    CertRequest request(key, twcASNOidid_GostR3411_94_CryptoProParamSet);
     addSubject(request, subject);
-    request.keyInfo.algorithm = &key;
-    request.keyInfo.publicKeyParamSet = &twcASNOidid_GostR3410_2001_CryptoPro_XchA_ParamSet;
-    request.keyInfo.digestParamSet = &twcASNOidid_GostR3411_94_CryptoProParamSet;
-    request.keyInfo.encryptionParamSet = &twcASNOidid_Gost28147_89_CryptoPro_A_ParamSet;
-    binstr_t value;
-    __binstr_init(&value, extensions.data(), extensions.size());
-    twcPKCS10AttributeAdd(&request, &twcASNOidcertReqExtensions, &value);
-
-    genkey_pair_t keys{};  // over the caller's memory: no key is copied
-    __binstr_init(&keys.secret.key, private_key, private_key_size);
-    __binstr_init(&keys.public_key, public_key, public_key_size);
-    binstr_t der{};
-    if (const auto status = twcpPKCS10CreateRequestReal(&request, &keys, &der)) {
+    request.addExtensions(kvr::gost::clientExtensions);
+    std::vector<std::uint8_t> der;
+    if (const auto status = request.sign(public_key, private_key, der)) {
         Log::err("twcPKCS10CreateRequest error %d", status);
         return {};
     }
-    const std::string out(der.data, der.data + der.length);
-    binstr_free(&der);
 
     const auto context =
         algorithm == 2 ? create_hash_12_context(256) : create_hash_context(StandartSbox::Hash94);
@@ -113,5 +75,5 @@ std::string Crypto::make_cert_request(const std::map<unsigned, std::string>& sub
                           std::reverse_iterator(signature.data)},
             .signatureAlgorithm = bytes(request.signatureAlgorithm->name),
             .hashAlgorithm = bytes(hash.name)};
-    return out;
+    return {der.begin(), der.end()};
 }
