@@ -25,11 +25,12 @@ KVR_API int generatePKCS10(const pcks10Info& info, std::vector<char>& derRequest
                            std::vector<char>& keyContainer, std::vector<char>& pemRequest,
                            bool useOpenSsl);
 
-/// The two ways to build the request. False leaves both outputs as they are.
-bool makeCertRequestOssl(const pcks10Info& info, const K4MaskedSecContainer<32>& privateKey,
-                         std::vector<char>& der, std::vector<char>& pem);
-bool makeCertRequestTwc(const pcks10Info& info, const K4MaskedSecContainer<32>& privateKey,
-                        const K4FixedSecContainer<64>& publicKey, std::vector<char>& der,
-                        std::vector<char>& pem);
+/// The two ways to build the request; empty on failure. The second writes a fixed set of extensions
+/// for each kind of gateway, whatever usages, class and period the record asks for.
+std::vector<unsigned char> makeCertRequestOssl(const pcks10Info& info,
+                                               const K4MaskedSecContainer<32>& privateKey);
+std::vector<unsigned char> makeCertRequestTwc(const pcks10Info& info,
+                                              const K4MaskedSecContainer<32>& privateKey,
+                                              const K4FixedSecContainer<64>& publicKey);
 
 }  // namespace crypto
