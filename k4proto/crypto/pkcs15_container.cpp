@@ -167,6 +167,10 @@ cryptoError pkcs15Container::extractSeed(Seed& seed, const K4SecContainer& passw
 
 cryptoError pkcs15Container::upgrage(const std::vector<char>& oldContainer,
                                      const K4SecContainer& password, const K4SecContainer& salt) {
+    if (salt.size() != sizeof StoredInfo::salt) {
+        k4proto::log::error("pkcs15Container::upgrage wrong salt size {}", salt.size());
+        return cryptoError::InvalidData;
+    }
     PrivateKey pkey;
     Seed seed;
     if (const auto error = open(oldContainer, password, &pkey, &seed);

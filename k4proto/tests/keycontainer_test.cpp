@@ -69,8 +69,8 @@ TEST_F(KeyContainer, EmptyOnesOpenNothing) {
     EXPECT_EQ(empty->changePassword(password, wrong), cryptoError::WrongPassword);
 
     const auto generated = crypto::createPBKDF2Container();
-    EXPECT_TRUE(generated->generate(Counting<Key>(1), Counting<Seed>(1), password, counting(32, 0),
-                                    0));
+    EXPECT_TRUE(
+        generated->generate(Counting<Key>(1), Counting<Seed>(1), password, counting(32, 0), 0));
     EXPECT_TRUE(Opened(*generated).failed(cryptoError::InvalidData));
 }
 
@@ -86,10 +86,9 @@ protected:
         TSecretKey key;
         std::ranges::copy(counting(64, 1), key.bytes);
         const auto create = [&](std::uint8_t* out) {
-            return pkcs15_create_conteiner_2012(out, &key, counting(40, 100).data(), 0x10,
-                                                secret.data(),
-                                                static_cast<unsigned char>(secret.size()),
-                                                key_type);
+            return pkcs15_create_conteiner_2012(
+                out, &key, counting(40, 100).data(), 0x10, secret.data(),
+                static_cast<unsigned char>(secret.size()), key_type);
         };
         Bytes out(create(nullptr));
         EXPECT_EQ(create(reinterpret_cast<std::uint8_t*>(out.data())), out.size());
@@ -136,8 +135,8 @@ TEST_F(Pkcs15Container, TakesNoPasswordThatIsTooLong) {
     EXPECT_EQ(container->changePassword(password, longest), cryptoError::NoError);
     const Bytes stored = container->getBinary();
     EXPECT_EQ(container->changePassword(longest, longer), cryptoError::GenerateFail);
-    EXPECT_FALSE(container->generate(Counting<Key>(1), Counting<Seed>(1), longer, counting(24, 0),
-                                     0));
+    EXPECT_FALSE(
+        container->generate(Counting<Key>(1), Counting<Seed>(1), longer, counting(24, 0), 0));
     EXPECT_EQ(container->getBinary(), stored);
     EXPECT_TRUE(Opened(*container, longest).isRight());
 }
@@ -162,6 +161,7 @@ TEST_F(Pkcs15Container, TakesOverBareOnes) {
         {"long key", bare("older secret", SEC_KEY_512), "older secret", 24,
          cryptoError::InvalidData},
         {"wrong salt", old, "older secret", 32, cryptoError::InvalidData},
+        {"wrong salt and password", old, "wrong", 32, cryptoError::InvalidData},
     };
     for (const auto& [what, bytes, secret, salt_size, error] : cases) {
         EXPECT_EQ(container->upgrage(bytes, K4SecContainer(secret), counting(salt_size, 0)), error)
@@ -197,8 +197,8 @@ TEST_F(Pkcs15Container, OpenSslMakesTheSameMacOfItsRecord) {
         "openssl kdf -binary -keylen 32 -kdfopt iter:2000 -kdfopt digest:md_gost12_512 "
         "-kdfopt pass:'correct horse' -kdfopt hexsalt:" +
         hex(record.subspan(11)) + " PBKDF2");
-    const std::string mac = testbed::run(
-        "openssl dgst -binary -mac magma-mac -macopt hexkey:" + hex(key) + " " + file);
+    const std::string mac =
+        testbed::run("openssl dgst -binary -mac magma-mac -macopt hexkey:" + hex(key) + " " + file);
     EXPECT_EQ(hex(std::span(&stored[901], 4)), hex(mac.substr(0, 4)));
 }
 
