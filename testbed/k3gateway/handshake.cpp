@@ -220,7 +220,7 @@ std::string Handshake::thirdRequest(std::string_view reply) {
     commonKey_ = cipher.encryptBlocks(masterSecret_ + table_);
     std::string serverValue = value("server finished");
     if (settings_.wrongValue) serverValue.back() ^= 1;
-    return request({
+    Message next{
         {Record::serverValue, serverValue},
         {Record::transitKey, "\x01\x20\0\0\x1E\x66\0\0\xFD\x51\x4A\x37\x1E\x66\0\0"s + ukm +
                                  wrap(transitKey, agreed, ukm) +
@@ -229,7 +229,10 @@ std::string Handshake::thirdRequest(std::string_view reply) {
         {Record::filterMode, {settings_.filterMode}},
         {Record::protectedNetworks, cipher.encryptBlocks(settings_.protectedNetworks)},
         {Record::filterNetworks, cipher.encryptBlocks(settings_.filterNetworks)},
-    });
+    };
+    if (!settings_.requirements.empty())
+        next.push_back({Record::requirements, settings_.requirements});
+    return request(next);
 }
 
 void Handshake::finish(std::string_view reply) {

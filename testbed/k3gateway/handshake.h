@@ -21,6 +21,7 @@ struct Settings {
     // What clients are told. Networks have 8 bytes each: address and mask.
     char filterMode = 0;  // 0: only the protected networks; 1: all; 2: as the user likes
     std::string protectedNetworks, filterNetworks;
+    std::string requirements;  // of software and hardware, a byte each; may be left out
 
     // Faults
     bool wrongValue = false;  // a wrong validation value, to be followed by success all the same

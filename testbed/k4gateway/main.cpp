@@ -1,8 +1,6 @@
-#include <arpa/inet.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <poll.h>
-#include <sys/signalfd.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -10,9 +8,9 @@
 #include <csignal>
 #include <cstdio>
 #include <memory>
-#include <system_error>
 #include <vector>
 
+#include "testbed/gateway/program.h"
 #include "testbed/k4gateway/options.h"
 #include "testbed/k4gateway/session.h"
 #include "testbed/k4gateway/tls.h"
@@ -22,40 +20,14 @@ namespace {
 
 using Sessions = std::vector<std::unique_ptr<Session>>;
 
-int checked(int result, const char* what) {
-    if (result < 0) throw std::system_error(errno, std::generic_category(), what);
-    return result;
-}
-
-/// Signals arrive as data, so that no handler interrupts anything.
-int openSignals() {
-    std::signal(SIGPIPE, SIG_IGN);
-    sigset_t set;
-    sigemptyset(&set);
-    for (int signal : {SIGINT, SIGTERM, SIGUSR1}) sigaddset(&set, signal);
-    sigprocmask(SIG_BLOCK, &set, nullptr);
-    return checked(signalfd(-1, &set, SFD_CLOEXEC), "signals");
-}
-
 int listenAt(const Options& options) {
-    const int listener = checked(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0), "socket");
-    const int yes = 1;
-    setsockopt(listener, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+    const int listener = testbed::openSocket(SOCK_STREAM, options.address, options.port);
     // Each record leaves by itself, and slow reading is felt soon.
+    const int yes = 1, small = 4096;
     setsockopt(listener, IPPROTO_TCP, TCP_NODELAY, &yes, sizeof yes);
-    const int small = 4096;
     if (options.slowReading) setsockopt(listener, SOL_SOCKET, SO_RCVBUF, &small, sizeof small);
-
-    sockaddr_in address{};
-    socklen_t length = sizeof address;
-    address.sin_family = AF_INET;
-    address.sin_port = htons(options.port);
-    if (!inet_aton(options.address.c_str(), &address.sin_addr))
-        throw std::invalid_argument(options.address + " is no IPv4 address");
-    checked(bind(listener, reinterpret_cast<sockaddr*>(&address), length), "address");
-    checked(listen(listener, SOMAXCONN), "listen");
-    getsockname(listener, reinterpret_cast<sockaddr*>(&address), &length);
-    std::printf("listening on port %d\n", ntohs(address.sin_port));
+    testbed::checked(listen(listener, SOMAXCONN), "listen");
+    std::printf("listening on port %d\n", testbed::portOf(listener));
     return listener;
 }
 
@@ -71,7 +43,7 @@ void deliver(int device, const Sessions& sessions) {
 
 void run(Options options) {
     const Context context = makeContext(options);
-    const int signals = openSignals(), listener = listenAt(options);
+    const int signals = testbed::openSignals(), listener = listenAt(options);
     Sessions sessions;
     for (int clients = 0;;) {
         std::vector<pollfd> polled = {
@@ -97,9 +69,7 @@ void run(Options options) {
                     std::make_unique<Session>(++clients, client, context.get(), options));
         }
         if (polled[0].revents) {
-            signalfd_siginfo signal;
-            checked(read(signals, &signal, sizeof signal), "signals");
-            if (signal.ssi_signo != SIGUSR1) return;
+            if (testbed::takeSignal(signals) != SIGUSR1) return;
             sessions.clear();
         }
     }

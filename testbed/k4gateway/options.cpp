@@ -1,20 +1,11 @@
 #include "testbed/k4gateway/options.h"
 
-#include <fcntl.h>
-#include <linux/if_tun.h>
-#include <net/if.h>
-#include <openssl/crypto.h>
-#include <sys/ioctl.h>
-
-#include <cerrno>
 #include <cmath>
-#include <cstdio>
-#include <cstdlib>
-#include <functional>
 #include <map>
 #include <sstream>
 #include <stdexcept>
-#include <system_error>
+
+#include "testbed/gateway/program.h"
 
 namespace k4gateway {
 namespace {
@@ -71,36 +62,13 @@ User user(const std::string& text) {
     return user;
 }
 
-std::string bytes(const std::string& hex) {
-    std::string result(hex.size() / 2, '\0');
-    std::size_t length;
-    if (!OPENSSL_hexstr2buf_ex(reinterpret_cast<unsigned char*>(result.data()), result.size(),
-                               &length, hex.c_str(), '\0'))
-        throw std::invalid_argument("not hexadecimal");
-    return result;
-}
-
-int openTun(const std::string& name) {
-    const int device = open("/dev/net/tun", O_RDWR | O_NONBLOCK | O_CLOEXEC);
-    ifreq request{};
-    request.ifr_flags = IFF_TUN | IFF_NO_PI;
-    name.copy(request.ifr_name, IFNAMSIZ - 1);
-    if (ioctl(device, TUNSETIFF, &request) < 0)
-        throw std::system_error(errno, std::generic_category(), name);
-    return device;
-}
-
 }  // namespace
 
 Options readOptions(int argc, char** argv) {
     Options o;
-    int next = 1;
-    const auto value = [&]() -> std::string {
-        if (next == argc) throw std::invalid_argument("value missing");
-        return argv[next++];
-    };
-    const std::map<std::string, std::function<void()>> switches = {
-        {"--help", [] { std::exit(std::fputs(help, stdout) < 0); }},
+    testbed::CommandLine line(argc, argv);
+    const auto value = [&] { return line.value(); };
+    const testbed::CommandLine::Options options = {
         {"--certificate", [&] { o.certificate = value(); }},
         {"--key", [&] { o.key = value(); }},
         {"--clients", [&] { o.clients = value(); }},
@@ -110,25 +78,17 @@ Options readOptions(int argc, char** argv) {
         {"--configuration", [&] { o.configuration = value(); }},
         {"--ping",
          [&] { o.ping = std::chrono::milliseconds(std::lround(std::stod(value()) * 1000)); }},
-        {"--tun", [&] { o.tun = openTun(value()); }},
+        {"--tun", [&] { o.tun = testbed::openTun(value()); }},
         {"--forged", [&] { o.forged = true; }},
         {"--odd-writes", [&] { o.oddWrites = true; }},
         {"--together", [&] { o.together = true; }},
         {"--slow-reading", [&] { o.slowReading = true; }},
-        {"--raw", [&] { o.raw = bytes(value()); }},
+        {"--raw", [&] { o.raw = testbed::fromHex(value()); }},
         {"--silent-at", [&] { o.silentAt = stage(value()); }},
         {"--close-at", [&] { o.closeAt = stage(value()); }},
         {"--no-notice", [&] { o.notice = false; }},
     };
-    while (next < argc) {
-        const std::string name = argv[next++];
-        try {
-            switches.at(name)();
-        } catch (const std::exception& error) {
-            throw std::invalid_argument("wrong option " + name + " (" + error.what() +
-                                        "), see --help");
-        }
-    }
+    line.read(help, options);
     if (o.certificate.empty() || o.key.empty())
         throw std::invalid_argument("--certificate and --key are needed, see --help");
     return o;

@@ -11,7 +11,6 @@
 #include <utility>
 
 #include "testbed/k4gateway/frame.h"
-#include "testbed/k4gateway/packet.h"
 #include "testbed/k4gateway/request.h"
 
 namespace k4gateway {
@@ -164,9 +163,9 @@ void Session::takeFrames() {
             pongs_ += frame->payload == "\1";
             continue;
         }
-        received_.add(frame->payload);
+        received_.add(frame->payload.size());
         if (options_.tun < 0) {
-            if (const auto answer = answerPacket(frame->payload)) append(*answer);
+            if (const auto answer = testbed::answerPacket(frame->payload)) append(*answer);
         } else if (::write(options_.tun, frame->payload.data(), frame->payload.size()) < 0) {
             log("sent a packet that the device refuses");
         }
@@ -180,7 +179,7 @@ void Session::sendPacket(std::string_view packet) {
 
 void Session::append(std::string_view packet) {
     appendFrame(out_, Opcode::binary, packet);
-    delivered_.add(packet);
+    delivered_.add(packet.size());
 }
 
 std::size_t Session::transferred(int result) {

@@ -5,22 +5,11 @@
 #include <string>
 #include <string_view>
 
+#include "testbed/gateway/packet.h"
 #include "testbed/k4gateway/options.h"
 #include "testbed/k4gateway/tls.h"
 
 namespace k4gateway {
-
-struct Traffic {
-    std::size_t packets = 0, bytes = 0;
-
-    void add(std::string_view packet) {
-        ++packets;
-        bytes += packet.size();
-    }
-    std::string print() const {
-        return std::to_string(packets) + " packets (" + std::to_string(bytes) + " bytes)";
-    }
-};
 
 class Session {
 public:
@@ -66,7 +55,7 @@ private:
     std::size_t piece_ = 0;  // bytes after them that OpenSSL has begun to send
     Clock::time_point nextRead_ = Clock::time_point::min();
     Clock::time_point nextPing_ = Clock::time_point::max();
-    Traffic received_, delivered_;
+    testbed::Traffic received_, delivered_;
     int pings_ = 0, pongs_ = 0;
 };
 

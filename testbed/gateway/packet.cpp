@@ -1,4 +1,4 @@
-#include "testbed/k4gateway/packet.h"
+#include "testbed/gateway/packet.h"
 
 #include <netinet/in.h>
 #include <netinet/ip.h>
@@ -7,7 +7,7 @@
 
 #include <utility>
 
-namespace k4gateway {
+namespace testbed {
 
 std::optional<std::string> answerPacket(std::string_view packet) {
     std::string answer(packet);
@@ -34,4 +34,4 @@ std::optional<std::string> answerPacket(std::string_view packet) {
     return answer;
 }
 
-}  // namespace k4gateway
+}  // namespace testbed
