@@ -20,7 +20,7 @@ struct ProxyParams {
 };
 
 struct ConnectionParams {
-    std::string serverAddress;  // a name, or IPv4
+    std::string serverAddress;   // a name, or IPv4
     std::int32_t localPort = 0;  // for UDP; 0 takes any
     std::int32_t serverPort = 0;
     Transport transport = Transport::Udp;

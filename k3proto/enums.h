@@ -66,7 +66,8 @@ enum class Error : std::uint32_t {
     LoginFailOnProxy = 31,
     TimeOutOnProxy = 32,
     UnknownError = 33,
-    // 34 and 35 come as notices of what the gateway wants on the client's machine. They have no name.
+    // 34 and 35 come as notices of what the gateway wants on the client's machine. They have no
+    // name.
 };
 
 /// The name as above; "unknown status" and the like for any other value.
