@@ -1,42 +1,9 @@
-// Looks for secrets in memory that is given back.
-#include <malloc.h>
-
-#include <cstdlib>
-#include <functional>
-#include <new>
+#include "testbed/secrets.h"
 
 #include "k3crypto/core/signature.h"
 #include "k3crypto/interfaces.h"
 #include "k3crypto/keyfactory.h"
 #include "k3crypto/tests/user.h"
-
-namespace {
-
-std::span<const std::string_view> secrets;
-int copies = 0;
-
-void release(void* block) {
-    const std::string_view bytes(static_cast<const char*>(block),
-                                 block ? malloc_usable_size(block) : 0);
-    for (const auto secret : secrets) copies += bytes.find(secret) != bytes.npos;
-    std::free(block);
-}
-
-}  // namespace
-
-void* operator new(std::size_t size) {
-    if (void* block = std::malloc(size)) return block;
-    throw std::bad_alloc();
-}
-void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
-    return std::malloc(size);
-}
-void operator delete(void* block) noexcept {
-    release(block);
-}
-void operator delete(void* block, std::size_t) noexcept {
-    release(block);
-}
 
 namespace {
 
@@ -87,12 +54,8 @@ TEST_F(Started, SecretsLeaveNoCopiesInMemory) {
     std::string widePassword;  // as NTLM hashes it
     for (const char c : password) widePassword += {c, '\0'};
     const std::string_view all[] = {key, keyText, agreed, password, widePassword, seed};
-    const auto copiesLeftBy = [&](const std::function<void()>& operation) {
-        secrets = all;
-        copies = 0;
-        operation();
-        secrets = {};
-        return copies;
+    const auto copiesLeftBy = [&](const auto& operation) {
+        return testbed::copiesLeft(all, operation);
     };
 
     EXPECT_EQ(copiesLeftBy([&] { const std::string careless = key; }), 1);

@@ -4,6 +4,7 @@
 
 #include "common/base64.h"
 #include "common/hex.h"
+#include "common/wipe.h"
 #include "k4proto/connection/log.h"
 #include "k4proto/crypto/p7b.h"
 #include "k4proto/crypto/profile.h"
@@ -28,12 +29,14 @@ struct Key {
 };
 
 int readKey(const json& entry, const K4SecContainer& password, Key& key) {
-    const std::string seed = decoded(entry.at("seed"));
-    if (seed.size() != key.seed.size()) {
+    std::string seed = decoded(entry.at("seed"));
+    const bool fits = seed.size() == key.seed.size();
+    if (fits) key.seed.assign(seed.data(), seed.size());
+    kvr::wipe(seed.data(), seed.size());
+    if (!fits) {
         log::error("decryptRasProfileV4, seed of {} bytes", seed.size());
         return wrongFormat;
     }
-    key.seed.assign(seed.data(), seed.size());
     return CSPDecryptPrivateKeyImpl(decoded(entry.at("key")), password, key.key,
                                     key.passwordSetTime);
 }

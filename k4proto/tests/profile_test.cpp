@@ -12,6 +12,7 @@
 #include "k4proto/tests/logged.h"
 #include "testbed/certificates/openssl.h"
 #include "testbed/keys/profiles.h"
+#include "testbed/secrets.h"
 
 using namespace k4proto::profile;
 using crypto::cryptoError;
@@ -342,6 +343,28 @@ TEST_F(ImportTest, HostileDocumentsAreRefusedAndNotLogged) {
         EXPECT_LT(line.size(), 300u);
         EXPECT_THAT(line, Not(HasSubstr("c2VjcmV0")));
     }
+}
+
+TEST_F(ImportTest, SecretsLeaveNoCopiesInMemory) {
+    const auto view = [](const auto& bytes) {
+        return std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+    };
+    const K4SecContainer newPassword(std::string_view("a new password"));
+    const std::string_view secrets[] = {view(user().key), view(user().seed), view(newPassword)};
+    EXPECT_EQ(testbed::copiesLeft(secrets, [&] { const Bytes careless = user().key; }), 1);
+    EXPECT_EQ(testbed::copiesLeft(secrets,
+                                  [&] {
+                                      ProfileAdaptParams<char> v4;
+                                      ProfileAdaptParams<unsigned char> v3;
+                                      decryptRasProfileV4(fileV4, profile, key, newPassword, v4);
+                                      decryptRasProfileV3(fileV3, profile, key, newPassword, seed,
+                                                          v3);
+                                      convertTopSecretKeyPkcs15(keyFile, key, seed, v4);
+                                      convertTopSecretKeyPBKDF2(keyFile, key, seed, v4);
+                                      EXPECT_FALSE(v4.keyContainer.empty());
+                                      EXPECT_FALSE(v3.keyContainer.empty());
+                                  }),
+              0);
 }
 
 }  // namespace
