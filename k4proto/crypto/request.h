@@ -12,7 +12,7 @@ namespace crypto {
 enum pkcs10Result {
     noRandom = 0,     // the generator took no seed or gave no key
     noSeed = 1,       // the record holds none
-    noPublicKey = 2,  //
+    noPublicKey = 2,  // the private key gave none
     notSealed = 3,    // no container for the private key
     notBuilt = 4,     // no request; `keyContainer` is filled all the same
     generated = 5,
