@@ -31,8 +31,8 @@ kvr::Wiped<random_seed_t> unique(const K4SecContainer& seed) {
     return out;
 }
 
-/// `next` is written only when there is a new seed; null leaves that to a later caller.
-twcStatus_t draw(random_t& generator, void* out, std::size_t size, K4SecContainer* next) {
+/// `next` is written only when there is a new seed.
+twcStatus_t draw(random_t& generator, void* out, std::size_t size, K4SecContainer& next) {
     if (random_get_ready_percent(&generator) != 100) {
         k4proto::log::error("twcryptRandom::generateImpl not ready");
         return TWC_STATUS_FAILED;
@@ -40,13 +40,12 @@ twcStatus_t draw(random_t& generator, void* out, std::size_t size, K4SecContaine
     K4SecContainer seed;
     seed.init(gost_seed_len);
     int updated;
-    if (const auto status =
-            random_generate(&generator, out, size, &updated, next ? asSeed(seed) : nullptr)) {
+    if (const auto status = random_generate(&generator, out, size, &updated, asSeed(seed))) {
         k4proto::log::error("twcryptRandom::generateImpl random_generate err code: {}", status);
         return status;
     }
-    if (updated && next) {
-        *next = std::move(seed);
+    if (updated) {
+        next = std::move(seed);
         k4proto::log::info("twcryptRandom::generate seed updated!");
     }
     return TWC_STATUS_OK;
@@ -92,7 +91,7 @@ bool twcryptRandom::setCustomSeed(const K4MaskedSecContainer<40>& seed,
 
 bool twcryptRandom::generate(K4SecContainer& out, std::size_t size, K4SecContainer& next) const {
     out.init(size);
-    return draw(generator_, out.data(), size, &next) == TWC_STATUS_OK;
+    return draw(generator_, out.data(), size, next) == TWC_STATUS_OK;
 }
 
 bool twcryptRandom::generate(K4MaskedSecContainer<32>& out, K4MaskedSecContainer<40>& next,
@@ -114,9 +113,9 @@ int twcryptRandom::generate(K4SecContainer& out, std::size_t size, const NewSeed
 
 int twcryptRandom::generate(unsigned char* out, std::size_t size, const NewSeed& store) const {
     K4SecContainer seed;
-    const auto status = draw(generator_, out, size, store ? &seed : nullptr);
+    const auto status = draw(generator_, out, size, seed);
     if (status) return status == TWC_STATUS_RNG_TEST_FAILED ? 1 : 2;
-    if (!seed.empty()) store(std::make_shared<K4SecContainer>(std::move(seed)));
+    if (!seed.empty() && store) store(std::make_shared<K4SecContainer>(std::move(seed)));
     return 0;
 }
 

@@ -52,22 +52,21 @@ TEST(GostRandom, OneSeedNeverGivesTheSameBytesTwice) {
 }
 
 TEST(GostRandom, ANewSeedToStoreComesAfterTenMegabytes) {
-    constexpr std::size_t rest = 8192;  // covers what the generator drew to test itself
     twcryptRandom random;
     K4SecContainer out, next;
     ASSERT_TRUE(random.setCustomSeed(seed, next));
-    next = {};
-    ASSERT_TRUE(random.generate(out, (10 << 20) - rest, next));
-    EXPECT_TRUE(next.empty());
-
-    // Whoever cannot store it leaves it to the next caller.
-    EXPECT_EQ(random.generate(out, rest, nullptr), 0);
     std::vector<std::shared_ptr<K4SecContainer>> stored;
     const auto store = [&](auto newSeed) { stored.push_back(newSeed); };
     EXPECT_EQ(random.generate(out, 64, store), 0);
-    EXPECT_EQ(random.generate(out, 64, store), 0);
+    EXPECT_TRUE(stored.empty());
+    EXPECT_EQ(random.generate(out, 11 << 20, store), 0);
     ASSERT_EQ(stored.size(), 1u);
     EXPECT_EQ(stored[0]->size(), random.getSeedSize());
+    EXPECT_EQ(random.generate(out, 11 << 20, nullptr), 0);
+
+    next = {};
+    EXPECT_TRUE(random.generate(out, 11 << 20, next));
+    EXPECT_EQ(next.size(), random.getSeedSize());
 }
 
 TEST(GostRandom, GathersEntropyUntilItIsReady) {
