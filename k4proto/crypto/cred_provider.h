@@ -20,7 +20,7 @@
 namespace crypto {
 
 /// The session sets the callbacks, calls `extract` once and then lets its TLS read the fields.
-class KVR_API credProvider {
+class KVR_API credProvider : public std::enable_shared_from_this<credProvider> {
 public:
     /// Mutual TLS: the user proves to hold the key of `userCert`.
     static std::shared_ptr<credProvider> createTwoSide(const std::vector<char>& container,
@@ -33,7 +33,7 @@ public:
 
     credProvider(const credProvider&) = delete;
     credProvider& operator=(const credProvider&) = delete;
-    virtual ~credProvider();
+    virtual ~credProvider() = default;
 
     /// Checks certificates, opens the key, seeds the random generator and has the next seed stored.
     /// What did not load in the constructor is reported here.
@@ -55,11 +55,18 @@ public:
 protected:
     explicit credProvider(bool needCrl);
 
+    /// From now on the callbacks hear of the generator. They may run while the owner lets this
+    /// object go, which then lives until they return.
+    void listen();
+    /// The generator has a new seed to store.
+    virtual void onNewSeed(const K4SecContainer&) {}
+
     /// The bundle's own certificates.
     cryptoError validateUserP7B() const;
     /// The user's certificate against the bundle.
     cryptoError validateCertificate(std::shared_ptr<x509Cert> cert) const;
 
+private:
     boost::signals2::scoped_connection randomFail_, seedUpdate_;
 };
 

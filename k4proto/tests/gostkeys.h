@@ -35,7 +35,7 @@ inline K4SecContainer number(const osslwrap::Key& key, int length = 32) {
     return out;
 }
 
-/// A certificate with the old identifiers for a key of the set 2012-256.
+/// A certificate of version 1 with the old identifiers for a key of the set 2012-256.
 inline std::vector<char> oldCertificate(const osslwrap::Key& subjectKey, const std::string& subject,
                                         const osslwrap::Key& issuerKey, const std::string& issuer) {
     using namespace der;
@@ -50,7 +50,7 @@ inline std::vector<char> oldCertificate(const osslwrap::Key& subjectKey, const s
                                element(3, Bytes{0}, point));
     const auto date = [](const char* text) { return element(0x17, std::string(text)); };
     const Bytes body =
-        sequence(Bytes{0xA0, 3, 2, 1, 2}, Bytes{2, 1, 7}, signature, name(issuer),
+        sequence(Bytes{2, 1, 7}, signature, name(issuer),
                  sequence(date("200101000000Z"), date("491231000000Z")), name(subject), key);
 
     const osslwrap::Owned<EVP_MD_CTX, EVP_MD_CTX_free> context(EVP_MD_CTX_new());

@@ -1,0 +1,34 @@
+// The checks of certificates, whoever asks for them.
+#pragma once
+
+#include <memory>
+
+#include "k4proto/connection/log.h"
+#include "k4proto/crypto/crl.h"
+#include "k4proto/crypto/crypto_error.h"
+#include "k4proto/crypto/p7b.h"
+
+namespace crypto {
+
+/// Logs why and passes the outcome on.
+template <typename Outcome>
+Outcome fail(Outcome outcome, const char* text) {
+    k4proto::log::error("{}", text);
+    return outcome;
+}
+
+/// What the log says of each outcome.
+struct BundleTexts {
+    const char *empty, *noSelfSigned, *notActive, *expired, *revoked;
+};
+struct CertificateTexts {
+    const char *notActive, *expired, *empty, *noRoot, *revoked;
+};
+
+/// Without a CRL nothing counts as revoked.
+cryptoError checkBundle(const p7b& bundle, const crl_ossl* crl, const BundleTexts& texts);
+/// Only the bundle's first certificate counts as issuer.
+cryptoError checkCertificate(const std::shared_ptr<x509Cert>& certificate, const p7b& bundle,
+                             const crl_ossl* crl, const CertificateTexts& texts);
+
+}  // namespace crypto
