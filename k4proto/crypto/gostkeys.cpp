@@ -2,6 +2,7 @@
 
 #include <openssl/ec.h>
 #include <openssl/engine.h>
+#include <openssl/err.h>
 #include <openssl/objects.h>
 #include <openssl/x509.h>
 
@@ -13,8 +14,11 @@
 namespace osslwrap {
 namespace {
 
-/// The parameters of a key's algorithm: a sequence that names the parameter set. Null on failure.
-ASN1_STRING* parameters(int paramsetNid) {
+using Encoded = Owned<ASN1_STRING, ASN1_STRING_free>;
+
+/// The parameters of a key's algorithm: a sequence that names the parameter set. Null when there is
+/// none of that number.
+Encoded parameters(int paramsetNid) {
     const ASN1_OBJECT* name = OBJ_nid2obj(paramsetNid);
     const int length = name ? i2d_ASN1_OBJECT(name, nullptr) : 0;
     if (length <= 0 || length > 127) return nullptr;
@@ -23,8 +27,8 @@ ASN1_STRING* parameters(int paramsetNid) {
     der[1] = static_cast<unsigned char>(length);
     unsigned char* at = der.data() + 2;
     i2d_ASN1_OBJECT(name, &at);
-    ASN1_STRING* sequence = ASN1_STRING_type_new(V_ASN1_SEQUENCE);
-    if (sequence) ASN1_STRING_set(sequence, der.data(), static_cast<int>(der.size()));
+    Encoded sequence(ASN1_STRING_type_new(V_ASN1_SEQUENCE));
+    if (sequence) ASN1_STRING_set(sequence.get(), der.data(), static_cast<int>(der.size()));
     return sequence;
 }
 
@@ -90,18 +94,22 @@ EVP_PKEY* convertToEVP_PKEY(const unsigned char* key, int length, int pkeyNid, i
     ensureOpenssl();
     if (pkeyNid == oldKeyNid()) pkeyNid = NID_id_GostR3410_2012_256;
     const Owned<PKCS8_PRIV_KEY_INFO, PKCS8_PRIV_KEY_INFO_free> info(PKCS8_PRIV_KEY_INFO_new());
-    const auto reversed =
-        static_cast<unsigned char*>(OPENSSL_malloc(static_cast<std::size_t>(length)));
-    if (!info || !reversed) return nullptr;
-    std::reverse_copy(key, key + length, reversed);
-    // Takes the key over and wipes it in the end.
-    if (!PKCS8_pkey_set0(info.get(), OBJ_nid2obj(pkeyNid), 0, V_ASN1_SEQUENCE,
-                         parameters(paramsetNid), reversed, length))
+    Encoded paramset = parameters(paramsetNid);
+    const auto size = static_cast<std::size_t>(length);
+    const auto reversed = static_cast<unsigned char*>(OPENSSL_malloc(size));
+    if (reversed) std::reverse_copy(key, key + size, reversed);
+    if (!info || !paramset || !reversed ||
+        !PKCS8_pkey_set0(info.get(), OBJ_nid2obj(pkeyNid), 0, V_ASN1_SEQUENCE, paramset.get(),
+                         reversed, length)) {
+        OPENSSL_clear_free(reversed, size);
         return nullptr;
+    }
+    paramset.release();  // `info` owns both now, and wipes the key
     EVP_PKEY* converted = EVP_PKCS82PKEY(info.get());
-    const auto error = lastError();  // OpenSSL leaves some even when it succeeds
-    if (!converted)
-        k4proto::log::debug("osslwrap::convertToEVP_PKEY failed {}\npkeyNid = {}", error, pkeyNid);
+    if (converted)
+        ERR_clear_error();  // it leaves errors even then
+    else
+        k4proto::log::debug("osslwrap::convertToEVP_PKEY failed, pkeyNid = {}", pkeyNid);
     return converted;
 }
 

@@ -97,6 +97,11 @@ TEST(OpenSsl, MakesThePrivateKeyOfACertificate) {
     const K4SecContainer number(std::string_view("a number of 32 bytes for any key"));
     EXPECT_FALSE(make(number, certificate("2012-512", "user")));
     EXPECT_FALSE(make(number, {}));
+    for (const auto& [kind, paramset] :
+         {std::pair{NID_id_GostR3410_2012_256, NID_undef},
+          std::pair{NID_undef, NID_id_GostR3410_2001_CryptoPro_A_ParamSet},
+          std::pair{NID_id_GostR3410_2012_256, NID_id_GostR3410_2012_256}})
+        EXPECT_FALSE(osslwrap::convertToEVP_PKEY(number.data(), 32, kind, paramset));
 }
 
 TEST(OpenSsl, TakesCertificatesOfTheOlderGateways) {
