@@ -32,7 +32,7 @@ void loadGost() {
 
 Identifiers start() {
     OPENSSL_init_crypto(OPENSSL_INIT_ADD_ALL_CIPHERS | OPENSSL_INIT_ADD_ALL_DIGESTS |
-                            OPENSSL_INIT_LOAD_CONFIG | OPENSSL_INIT_ENGINE_ALL_BUILTIN,
+                            OPENSSL_INIT_LOAD_CONFIG | OPENSSL_INIT_ENGINE_DYNAMIC,
                         nullptr);
     loadGost();
     const Identifiers made{identifier("1.2.643.2.1.3.1.2", "id-twcsp-gost3410-2012-key"),
