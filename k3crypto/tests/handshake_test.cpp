@@ -5,6 +5,7 @@
 #include "k3crypto/auth/keywrap.h"
 #include "k3crypto/auth/prf.h"
 #include "k3crypto/random/random.h"
+#include "k3crypto/tests/started.h"
 #include "k3crypto/tests/user.h"
 #include "testbed/k3gateway/handshake.h"
 

@@ -3,6 +3,7 @@
 #include "k3crypto/core/signature.h"
 #include "k3crypto/interfaces.h"
 #include "k3crypto/keyfactory.h"
+#include "k3crypto/tests/started.h"
 #include "k3crypto/tests/user.h"
 
 namespace {

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "k3crypto/interfaces.h"
-#include "k3crypto/tests/started.h"
 #include "testbed/certificates/openssl.h"
 #include "testbed/keys/keys.h"
 
@@ -25,8 +24,8 @@ struct User : K3Proto::ICredProvider {
     explicit User(const std::string& set = "2001") : cert(certificateFile("user.cer", set)) {
         const std::string key = userKey(set);
         const auto record = testbed::storedKey(
-            "a password of the user's", counting<32>(0),
-            {reinterpret_cast<const std::uint8_t*>(key.data()), key.size()}, counting<40>(0));
+            "a password of the user's", testbed::Bytes(32, 1),
+            {reinterpret_cast<const std::uint8_t*>(key.data()), key.size()}, testbed::Bytes(40, 2));
         credentials = {{record.begin(), record.end()}, "a password of the user's"};
     }
 

@@ -1,6 +1,7 @@
 // The client's side of the authentication: EAP with the gateways' own method.
 #pragma once
 
+#include <cstdint>
 #include <list>
 #include <memory>
 #include <string>
@@ -8,6 +9,7 @@
 
 #include "k3crypto/interfaces.h"
 #include "k3proto/client.h"
+#include "k3proto/ppp/message.h"
 
 namespace PPP {
 
@@ -17,6 +19,7 @@ public:
     virtual void sendEap(std::string_view packet) = 0;
     /// The last call of a good exchange; the frames of the network go through the session.
     virtual void onAuthSuccess(std::shared_ptr<K3Proto::Session> session) = 0;
+    /// The last call of any other one.
     virtual void onAuthFailed(K3Proto::Error error) = 0;
     virtual void onNotify(K3Proto::Error error) = 0;
     /// Whether the connection has been given up, which may happen while the user decides on the
@@ -47,6 +50,41 @@ public:
     FilterMode filterMode() const { return mode_; }
 
 private:
+    enum class State {
+        idle,        // the gateway has to ask who the client is
+        identified,  // its first message is due
+        greeted,     // the second, with its certificate
+        proven,      // the third, with its networks
+        waiting,     // its verdict
+        over,        // whatever comes now is too late
+    };
+
+    void identify(std::uint8_t id);
+    void takeFragment(std::string_view data);
+    void takeMessage(const std::string& bytes);
+    void greet();
+    void prove(const EAP::Message& message);
+    void confirm(const EAP::Message& message, const std::string& bytes);
+    void finish();
+
+    void readRequirements(const std::string& data);
+    void readMode(const std::string& data);
+    void readNetworks(std::string data, std::list<K3Proto::Route>& networks);
+
+    void send(std::uint8_t code, std::string_view data);
+    bool reply(const EAP::Message& message);
+    void fail(K3Proto::Error error, const char* reason = nullptr);
+
+    EapObserver& observer_;
+    const K3Proto::ClientId clientId_;
+    K3Proto::ICredProvider& credentials_;
+    const std::string clientCert_, caChain_, crls_;
+    const K3Proto::ProtoVersion version_;
+    const std::shared_ptr<K3Proto::Auth> auth_;
+
+    State state_ = State::idle;
+    std::uint8_t id_ = 0;  // of the last packet that counted
+    std::string parts_;    // of an unfinished message
     std::list<K3Proto::Route> protected_, filter_;
     FilterMode mode_ = FilterMode::forbidUnprotected;
 };
