@@ -1,14 +1,13 @@
 #include "k3crypto/log.h"
 
-#include <sys/time.h>
-#include <unistd.h>
-
 #include <atomic>
+#include <cstdarg>
 #include <cstdio>
 #include <cstdlib>
-#include <ctime>
 #include <mutex>
 #include <source_location>
+
+#include "common/logline.h"
 
 namespace {
 
@@ -24,20 +23,12 @@ void requireInstance(std::source_location where = std::source_location::current(
     std::abort();
 }
 
-void write(Log::LogKind kind, const char* format, va_list arguments) {
-    if (const auto callback = output.load())
-        callback(Log::formMessage(kind, {}, format, arguments).c_str());
-}
-
-std::string timeStamp() {
-    timeval now;
-    gettimeofday(&now, nullptr);
-    tm local{};
-    localtime_r(&now.tv_sec, &local);
-    char text[64];
-    std::snprintf(text, sizeof text, "[ %02d:%02d:%02d.%06d ]", local.tm_hour, local.tm_min,
-                  local.tm_sec, static_cast<int>(now.tv_usec));
-    return text;
+void write(char kind, const char* format, va_list arguments) {
+    const auto callback = output.load();
+    if (!callback) return;
+    char message[1024];
+    std::vsnprintf(message, sizeof message, format, arguments);
+    callback(kvr::logLine(kind, message).substr(0, sizeof message - 1).c_str());
 }
 
 }  // namespace
@@ -61,7 +52,7 @@ void Log::inf(const char* format, ...) {
     requireInstance();
     va_list arguments;
     va_start(arguments, format);
-    write(Information, format, arguments);
+    write(' ', format, arguments);
     va_end(arguments);
 }
 
@@ -69,26 +60,10 @@ void Log::err(const char* format, ...) {
     requireInstance();
     va_list arguments;
     va_start(arguments, format);
-    write(Error, format, arguments);
+    write('!', format, arguments);
     va_end(arguments);
 }
 
 void Log::dbg(const char*, ...) {
     requireInstance();
-}
-
-std::string Log::formMessage(LogKind kind, const Params& params, const char* format,
-                             va_list arguments) {
-    constexpr std::size_t limit = 1023;
-    char message[limit + 1], process[16];
-    std::vsnprintf(message, sizeof message, format, arguments);
-    std::snprintf(process, sizeof process, "%5d ", static_cast<int>(getpid()));
-    std::string line;
-    if (params.process) line += process;
-    if (params.time) line += timeStamp() + ' ';
-    line += " D!"[kind];
-    line += ' ';
-    line += message;
-    line.resize(std::min(line.size(), limit));
-    return line;
 }

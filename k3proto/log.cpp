@@ -1,31 +1,67 @@
 #include "k3proto/log.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <syslog.h>
+#include <unistd.h>
+
 #include <atomic>
+#include <cerrno>
+#include <cstdarg>
 #include <cstdio>
+#include <cstring>
+#include <mutex>
+#include <tuple>
+
+#include "common/logline.h"
+#include "common/require.h"
 
 namespace {
 
-constinit std::atomic<int> users = 0;  // creates that no destroy has followed yet
+constinit std::mutex lock;                  // guards the file and its path
+constinit std::atomic<unsigned> users = 0;  // creates that no destroy has followed yet
 constinit std::atomic<Log::Callback> output = nullptr;
+char path[1024];
 
-void write(const char* format, va_list arguments) {
-    if (!users) return;
-    char line[1024];
-    std::vsnprintf(line, sizeof line, format, arguments);
-    if (const auto callback = output.load())
-        callback(line);
-    else
-        std::fprintf(stderr, "%s\n", line);
+/// Anybody may have put something under this name, or hold its lock. Neither may hold up a tunnel.
+void writeFile(const std::string& line) {
+    const std::scoped_lock guard(lock);
+    const int file =
+        open(path, O_WRONLY | O_APPEND | O_CREAT | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC, 0644);
+    if (file < 0) return;
+    struct stat info;
+    if (fstat(file, &info) == 0 && S_ISREG(info.st_mode) && flock(file, LOCK_EX | LOCK_NB) == 0)
+        std::ignore = write(file, line.data(), line.size());
+    close(file);
+}
+
+void write(char kind, int priority, const char* format, va_list arguments) {
+    KVR_REQUIRE(users, "instance not created");
+    char message[1024];
+    std::vsnprintf(message, sizeof message, format, arguments);
+    std::string line = kvr::logLine(kind, message);
+    if (const auto callback = output.load()) return callback(line.c_str());
+    line += '\n';
+    writeFile(line);
+    std::fputs(line.c_str(), stderr);
+    syslog(LOG_USER | priority, "%s", kvr::logLine(kind, message, {.time = false}).c_str());
 }
 
 }  // namespace
 
-void Log::create(const char*) {
-    ++users;
+void Log::create(const char* name) {
+    const std::scoped_lock guard(lock);
+    if (users++) return;
+    std::snprintf(path, sizeof path, "/tmp/%s", name);
+    kvr::logBrokenRequirement = [](const char* line) { err("%s", line); };
 }
 
 void Log::destroy() {
-    --users;
+    const std::scoped_lock guard(lock);
+    if (users == 0 || --users) return;
+    output = nullptr;
+    kvr::logBrokenRequirement = nullptr;
 }
 
 void Log::setCallback(Callback callback) {
@@ -35,13 +71,19 @@ void Log::setCallback(Callback callback) {
 void Log::inf(const char* format, ...) {
     va_list arguments;
     va_start(arguments, format);
-    write(format, arguments);
+    write(' ', LOG_NOTICE, format, arguments);
     va_end(arguments);
 }
 
 void Log::err(const char* format, ...) {
     va_list arguments;
     va_start(arguments, format);
-    write(format, arguments);
+    write('!', LOG_ERR, format, arguments);
     va_end(arguments);
+}
+
+void Log::failure(const char* what) {
+    const int error = errno;
+    err("%s: %s (%d)", what, std::strerror(error), error);
+    errno = error;
 }

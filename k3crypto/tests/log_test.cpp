@@ -5,32 +5,12 @@
 
 #include "common/require.h"
 
-using testing::MatchesRegex;
+using testing::ElementsAre;
 using testing::SizeIs;
 
 namespace {
 
 std::vector<std::string> lines;
-
-[[gnu::format(printf, 3, 4)]] std::string form(Log::LogKind kind, Log::Params params,
-                                               const char* format, ...) {
-    va_list arguments;
-    va_start(arguments, format);
-    std::string line = Log::formMessage(kind, params, format, arguments);
-    va_end(arguments);
-    return line;
-}
-
-TEST(Log, LinesSayWhenWhoAndWhat) {
-    char process[16];
-    std::snprintf(process, sizeof process, "%5d", getpid());
-    EXPECT_EQ(form(Log::Error, {.time = false}, "no %s", "way"),
-              process + std::string(" ! no way"));
-    EXPECT_EQ(form(Log::Debug, {false, false}, "x"), "D x");
-    EXPECT_THAT(form(Log::Information, {}, "x"),
-                MatchesRegex(" *[0-9]+ \\[ [0-9]+:[0-9]+:[0-9]+\\.[0-9]+ \\]   x"));
-    EXPECT_THAT(form(Log::Error, {}, "%s", std::string(5000, 'x').c_str()), SizeIs(1023));
-}
 
 TEST(Log, LivesFromTheFirstCreateToTheLastDestroy) {
     const auto note = [](const char* line) { lines.emplace_back(line); };
@@ -39,8 +19,8 @@ TEST(Log, LivesFromTheFirstCreateToTheLastDestroy) {
     Log::create();
     Log::setCallback(note);
     Log::destroy();
-    Log::err("still there");
-    EXPECT_THAT(lines, SizeIs(1));
+    Log::err("%s", std::string(5000, 'x').c_str());
+    EXPECT_THAT(lines, ElementsAre(SizeIs(1023)));
     Log::destroy();
     Log::create();
     Log::err("to nobody");

@@ -2,25 +2,19 @@
 // onto standard error.
 #pragma once
 
-#include <sys/time.h>
-
 #include <cstdio>
-#include <ctime>
 #include <string>
+
+#include "common/logline.h"
 
 namespace tw_log {
 
 enum class LogKind : char { error = '!' };
 
 inline void logWriter(LogKind kind, const std::string& text) {
-    timeval now;
-    gettimeofday(&now, nullptr);
-    std::tm local{};
-    localtime_r(&now.tv_sec, &local);
+    const std::string line = kvr::logLine(static_cast<char>(kind), text, {.process = false}) + '\n';
     const auto write = [&](std::FILE* file) {
-        std::fprintf(file, "[ %02d:%02d:%02d.%06ld ] %c %s\n", local.tm_hour, local.tm_min,
-                     local.tm_sec, static_cast<long>(now.tv_usec), static_cast<char>(kind),
-                     text.c_str());
+        std::fputs(line.c_str(), file);
         std::fflush(file);
     };
     if (std::FILE* file = std::fopen("tw_log.dump", "ae")) {
