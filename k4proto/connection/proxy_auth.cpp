@@ -1,96 +1,110 @@
 #include "k4proto/connection/proxy_auth.h"
 
+#include <algorithm>
+#include <optional>
 #include <string_view>
 
-#include "common/base64.h"
+#include "common/proxy/tunnel.h"
+#include "common/utf16.h"
 #include "k4proto/connection/error_category.h"
-#include "k4proto/connection/http_response.h"
 #include "k4proto/connection/log.h"
-#include "k4proto/connection/ntlm_login.h"
+#include "k4proto/crypto/tw_log.h"
 
 namespace k4proto::connection::proxy {
 namespace {
+
+using kvr::ProxyTunnel;
 
 Errors refusal(int status) {
     const bool unreachable = status == 500 || (status >= 502 && status <= 504);
     return unreachable ? Errors::ServerUnreach : Errors::LoginFailOnProxy;
 }
 
+/// The login is `DOMAIN\name` or `name`; nothing for any other.
+std::optional<ProxyTunnel::Login> ntlmLogin(const ConnectionParams& params) {
+    std::string_view domain, name = params.proxyLogin;
+    if (const auto separator = name.find('\\'); separator != name.npos) {
+        domain = name.substr(0, separator);
+        name.remove_prefix(std::min(name.find_first_not_of('\\', separator), name.size()));
+        if (name.find('\\') != name.npos) return {};
+    }
+    log::info("NtlmAction use domain: {} login: {}", domain, name);
+    for (const auto text : {domain, name})
+        if (!kvr::toUtf16(text)) tw_log::err("convert: invalid input sequence");
+    return ProxyTunnel::Login{std::string(domain), std::string(name), params.proxyPassword};
+}
+
+/// What follows "NTLM" in a header Proxy-Authenticate.
+std::optional<std::string_view> ntlmToken(std::string_view header) {
+    const auto token = header.find_first_not_of(' ', 4);
+    if (header.starts_with("NTLM ") && token != header.npos &&
+        header.find(' ', token) == header.npos)
+        return header.substr(token);
+    log::error("NtlmAction Proxy-Authenticate error format {} ", header);
+    return {};
+}
+
 }  // namespace
 
 proxyAuthenticator::proxyAuthenticator(const ConnectionParams& params)
-    : params_(params),
-      gateway_(params.serverIp + ":" + std::to_string(params.serverPort)),
-      answer_(std::make_unique<httpxx_response>()) {
-    const bool ntlm = params.authType == NTLMAuth, basic = params.authType == BasicAuth;
-    log::debug("{} proxy create", ntlm ? "ntlmAuth" : basic ? "basicAuth" : "noAuth");
-    if (ntlm) ntlm_ = std::make_unique<NtlmLogin>(params.proxyLogin, params.proxyPassword);
+    : ntlm_(params.authType == NTLMAuth) {
+    const bool basic = params.authType == BasicAuth;
+    log::debug("{} proxy create", ntlm_ ? "ntlmAuth" : basic ? "basicAuth" : "noAuth");
+    const auto login =
+        ntlm_ ? ntlmLogin(params) : ProxyTunnel::Login{"", params.proxyLogin, params.proxyPassword};
+    if (!login) return;
+    using Scheme = ProxyTunnel::Scheme;
+    tunnel_ =
+        std::make_unique<ProxyTunnel>(params.serverIp + ":" + std::to_string(params.serverPort),
+                                      ntlm_   ? Scheme::ntlm
+                                      : basic ? Scheme::basic
+                                              : Scheme::none,
+                                      *login);
 }
 
 proxyAuthenticator::~proxyAuthenticator() = default;
 
 void proxyAuthenticator::startAuthentication(boost::system::error_code&) {
-    if (ntlm_) {
-        if (ntlm_->valid())
-            sendNtlm(ntlm_->begin());
-        else
-            finish(Errors::InternalFatalError);
-        return;
-    }
-    // Proxies know these gateways' clients by a HOST without a colon.
-    std::string request = "CONNECT " + gateway_ + " HTTP/1.0\r\nHOST " + gateway_ + "\r\n";
-    if (params_.authType == BasicAuth) {
-        const std::string user = params_.proxyLogin + ":" + params_.proxyPassword;
-        request +=
-            "Proxy-Authorization: Basic " +
-            kvr::encode64({reinterpret_cast<const unsigned char*>(user.data()), user.size()}) +
-            "\r\n";
-    }
-    send(request + "\r\n");
+    if (tunnel_)
+        send(tunnel_->request());
+    else
+        finish(Errors::InternalFatalError);
 }
 
 void proxyAuthenticator::feedData(const char* data, std::size_t length) {
     const std::string_view text(data, length);
     std::string_view rest = text;
-    const bool valid = answer_->feed(rest);
-    log::debug("Proxy storeAnsw headerReady {} bodyReady {} return\n{}",
-               answer_->headers_complete(), answer_->complete(), text);
-    if (!valid) {
-        log::error("Proxy no_auth | basic , bad answear");
-        return finish(Errors::InternalFatalError);
+    const auto progress = tunnel_->read(rest);
+    const auto& answer = tunnel_->response();
+    log::debug("Proxy storeAnsw headerReady {} bodyReady {} return\n{}", answer.headersComplete(),
+               answer.complete(), text);
+    if (answer.headersComplete())
+        log::info("{}\tproxy return http status {}",
+                  ntlm_ ? "feedData ntlmAuth" : "storeAnsw NoAuth - Basic", answer.status());
+    switch (progress) {
+        case ProxyTunnel::Progress::unfinished:
+            return onNeedMoreData();
+        case ProxyTunnel::Progress::challenged: {
+            const auto token = ntlmToken(answer.header("Proxy-Authenticate"));
+            const auto request = token ? tunnel_->answerChallenge(*token) : std::nullopt;
+            if (!request) return finish(Errors::InternalFatalError);
+            if (send(*request)) onNeedMoreData();
+            return;
+        }
+        case ProxyTunnel::Progress::open:
+            return finish(Errors::NoError);
+        case ProxyTunnel::Progress::refused:
+            return finish(refusal(answer.status()));
+        case ProxyTunnel::Progress::malformed:
+            log::error("Proxy no_auth | basic , bad answear");
+            return finish(Errors::InternalFatalError);
     }
-    if (!answer_->headers_complete()) return onNeedMoreData();
-
-    const int status = answer_->status();
-    log::info("{}\tproxy return http status {}",
-              ntlm_ ? "feedData ntlmAuth" : "storeAnsw NoAuth - Basic", status);
-    if (status == 200) return finish(Errors::NoError);
-    if (!ntlm_) return finish(refusal(status));
-
-    // The next answer begins where this one ends.
-    if (!answer_->complete()) return onNeedMoreData();
-    if (status == 407 && !challengeAnswered_) {
-        challengeAnswered_ = true;
-        const auto token = ntlm_->answer(answer_->header("Proxy-Authenticate"));
-        if (!token) return finish(Errors::InternalFatalError);
-        if (!sendNtlm(*token)) return;
-    } else if (status != 401) {
-        return finish(refusal(status));
-    }
-    answer_ = std::make_unique<httpxx_response>();
-    onNeedMoreData();
 }
 
 bool proxyAuthenticator::send(const std::string& request) {
     if (onSendText(request) >= 0) return true;
     finish(Errors::InternalFatalError);
     return false;
-}
-
-bool proxyAuthenticator::sendNtlm(const std::string& token) {
-    return send("CONNECT " + gateway_ + " HTTP/1.1\r\nHost: " + gateway_ +
-                "\r\nProxy-Connection: keep-alive \r\nProxy-Authorization: NTLM " + token +
-                "\r\n\r\n");
 }
 
 void proxyAuthenticator::finish(Errors error) {

@@ -13,13 +13,11 @@
 #include "k4proto/connection/k4proto_errors.h"
 #include "k4proto/params.h"
 
-namespace k4proto {
-class httpxx_response;
+namespace kvr {
+class ProxyTunnel;
 }
 
 namespace k4proto::connection::proxy {
-
-class NtlmLogin;
 
 /// Knows no sockets: its owner sends and reads for it, and may do so from inside the callbacks.
 /// One object opens one tunnel.
@@ -46,14 +44,10 @@ public:
 
 private:
     bool send(const std::string& request);
-    bool sendNtlm(const std::string& token);
     void finish(Errors error);
 
-    const ConnectionParams params_;
-    const std::string gateway_;
-    std::unique_ptr<NtlmLogin> ntlm_;
-    bool challengeAnswered_ = false;
-    std::unique_ptr<httpxx_response> answer_;
+    const bool ntlm_;
+    std::unique_ptr<kvr::ProxyTunnel> tunnel_;  // none: the login cannot be one
 };
 
 }  // namespace k4proto::connection::proxy

@@ -23,7 +23,7 @@ bool known(OpCode opcode) {
 }
 
 /// Why the gateway did not open the websocket.
-Errors refusal(const httpxx_response& answer) {
+Errors refusal(const kvr::HttpResponse& answer) {
     if (answer.status() == 401 && !answer.header("X-NeedOTP").empty()) return Errors::NeedOTP;
     if (answer.status() != 403) return Errors::InternalFatalError;
     try {
@@ -83,7 +83,7 @@ std::span<const unsigned char> protocol::feedHttpResponse(std::span<const unsign
     std::string_view rest = text(bytes);
     if (!answer_.feed(rest)) {
         fail(Errors::InternalFatalError);
-    } else if (!answer_.headers_complete()) {
+    } else if (!answer_.headersComplete()) {
         log::info("WebSocket feedHttpResponse not ready yet");
     } else {
         log::info("WebSocket feedHttpResponse http code : {}", answer_.status());

@@ -11,7 +11,7 @@
 #include <string>
 #include <vector>
 
-#include "k4proto/connection/http_response.h"
+#include "common/proxy/httpresponse.h"
 #include "k4proto/connection/k4proto_errors.h"
 #include "k4proto/crypto/scontainer.h"
 
@@ -56,7 +56,7 @@ private:
     void fail(Errors error);
 
     State state_ = State::Connecting;
-    httpxx_response answer_;
+    kvr::HttpResponse answer_;
     std::vector<unsigned char> pendingTail_;  // the start of a frame whose end has not come yet
 };
 

@@ -9,18 +9,19 @@
 #include <utility>
 #include <vector>
 
-namespace k4proto {
+namespace kvr {
 
 /// The body is read over, not kept.
-class httpxx_response {
+class HttpResponse {
 public:
-    httpxx_response();
+    /// A good answer to CONNECT has no body, whatever its headers say.
+    explicit HttpResponse(bool toConnect = false);
 
     /// Takes off the front of `bytes` what belongs to the answer. False: it is no HTTP answer, or
     /// longer than anybody in good faith sends.
     bool feed(std::string_view& bytes);
 
-    bool headers_complete() const { return headersComplete_; }
+    bool headersComplete() const { return headersComplete_; }
     bool complete() const { return complete_; }
 
     // Once the headers are complete.
@@ -32,6 +33,7 @@ public:
 private:
     struct Events;
 
+    bool toConnect_;
     http_parser parser_;
     std::size_t length_ = 0;
     bool headersComplete_ = false, complete_ = false;
@@ -39,4 +41,4 @@ private:
     std::vector<std::pair<std::string, std::string>> headers_;
 };
 
-}  // namespace k4proto
+}  // namespace kvr

@@ -1,10 +1,10 @@
-#include "k4proto/connection/http_response.h"
+#include "common/proxy/httpresponse.h"
 
 #include <strings.h>
 
 #include <algorithm>
 
-namespace k4proto {
+namespace kvr {
 namespace {
 
 constexpr std::size_t maxLength = 1 << 20;
@@ -12,9 +12,9 @@ constexpr std::size_t maxLength = 1 << 20;
 }  // namespace
 
 /// What the parser tells.
-struct httpxx_response::Events {
-    static httpxx_response& answer(http_parser* parser) {
-        return *static_cast<httpxx_response*>(parser->data);
+struct HttpResponse::Events {
+    static HttpResponse& answer(http_parser* parser) {
+        return *static_cast<HttpResponse*>(parser->data);
     }
 
     static int headerField(http_parser* parser, const char* text, std::size_t length) {
@@ -31,8 +31,9 @@ struct httpxx_response::Events {
         return 0;
     }
     static int headersComplete(http_parser* parser) {
-        answer(parser).headersComplete_ = true;
-        return 0;
+        auto& self = answer(parser);
+        self.headersComplete_ = true;
+        return self.toConnect_ && parser->status_code / 100 == 2 ? 2 : 0;  // 2: no HTTP follows
     }
     static int messageComplete(http_parser* parser) {
         answer(parser).complete_ = true;
@@ -50,11 +51,11 @@ struct httpxx_response::Events {
     }();
 };
 
-httpxx_response::httpxx_response() {
+HttpResponse::HttpResponse(bool toConnect) : toConnect_(toConnect) {
     http_parser_init(&parser_, HTTP_RESPONSE);
 }
 
-bool httpxx_response::feed(std::string_view& bytes) {
+bool HttpResponse::feed(std::string_view& bytes) {
     if (complete_ || bytes.empty()) return true;
     parser_.data = this;
     const std::size_t taken =
@@ -64,7 +65,7 @@ bool httpxx_response::feed(std::string_view& bytes) {
     return (complete_ || HTTP_PARSER_ERRNO(&parser_) == HPE_OK) && length_ <= maxLength;
 }
 
-std::string_view httpxx_response::header(std::string_view name) const {
+std::string_view HttpResponse::header(std::string_view name) const {
     const auto found = std::ranges::find_if(headers_, [&](const auto& header) {
         return header.first.size() == name.size() &&
                strncasecmp(header.first.data(), name.data(), name.size()) == 0;
@@ -72,4 +73,4 @@ std::string_view httpxx_response::header(std::string_view name) const {
     return found == headers_.end() ? std::string_view() : found->second;
 }
 
-}  // namespace k4proto
+}  // namespace kvr
