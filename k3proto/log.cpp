@@ -37,7 +37,7 @@ void writeFile(const std::string& line) {
 }
 
 void write(char kind, int priority, const char* format, va_list arguments) {
-    KVR_REQUIRE(users, "instance not created");
+    if (!users) return;
     char message[1024];
     std::vsnprintf(message, sizeof message, format, arguments);
     std::string line = kvr::logLine(kind, message);
@@ -59,9 +59,7 @@ void Log::create(const char* name) {
 
 void Log::destroy() {
     const std::scoped_lock guard(lock);
-    if (users == 0 || --users) return;
-    output = nullptr;
-    kvr::logBrokenRequirement = nullptr;
+    if (users && --users == 0) output = nullptr;
 }
 
 void Log::setCallback(Callback callback) {

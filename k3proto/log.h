@@ -9,8 +9,8 @@ public:
     /// Gets lines as in common/logline.h, on the thread that logs.
     using Callback = void (*)(const char* line);
 
-    /// The log exists from the first create, which names its file, to the last destroy. Logging at
-    /// any other time ends the process.
+    /// The log exists from the first create, which names its file, to the last destroy. What is
+    /// logged at any other time is lost.
     static void create(const char* name);
     static void destroy();
     /// Stays until the last destroy.

@@ -2,10 +2,11 @@
 // Each carries one PPP frame.
 #pragma once
 
+#include <chrono>
+#include <cstddef>
 #include <memory>
 #include <span>
 #include <string>
-#include <string_view>
 
 #include "k3proto/client.h"
 
@@ -13,7 +14,7 @@ namespace K3Proto {
 
 class ConnectionObserver {
 public:
-    /// Why createSocket, bind or connect failed.
+    /// Why createSocket, bind or connect failed, once. An attempt given up has no error.
     virtual void onConnectionError(Error error) = 0;
     /// One PPP frame, which lives as long as the call.
     virtual void onNewData(const char* data, std::size_t length) = 0;
@@ -24,12 +25,19 @@ protected:
     ~ConnectionObserver() = default;
 };
 
+/// How long the others may take. Tests have less time.
+struct Patience {
+    std::chrono::milliseconds connect{5000};  // until a TCP connection stands
+    std::chrono::milliseconds proxy{10'000};  // for each of a proxy's answers
+};
+
 /// Belongs to the thread of its attempt.
 class Connection {
 public:
     /// TCP, UDP or proxy, as the settings say. A proxy goes over TCP whatever they say of that.
     static std::unique_ptr<Connection> create(ConnectionObserver& observer,
-                                              const ConnectionParams& params);
+                                              const ConnectionParams& params,
+                                              Patience patience = {});
     virtual ~Connection() = default;  // closes the socket
 
     /// In this order, and no further after a failure. createSocket answers the descriptor or -1.
@@ -37,8 +45,9 @@ public:
     virtual bool bind() = 0;
     virtual bool connect() = 0;
 
-    /// What one call of the system yields: frames go to the observer. 0 is the end of a stream, -1
-    /// a failure with errno.
+    /// Takes what has come, with one call of the system: frames go to the observer. 0 is the end of
+    /// a stream, -1 a failure with errno: EAGAIN when nothing has come after all, EPROTO when the
+    /// stream is not made of records.
     virtual long readData() = 0;
     /// Sends frames in as few calls of the system as possible. Answers how many left; fewer with
     /// errno EAGAIN or ENOBUFS when the system takes no more now, and with another one on failure.

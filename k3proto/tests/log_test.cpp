@@ -75,8 +75,10 @@ TEST_F(TunnelLog, IsLedNowhereAndHeldUpByNobody) {
     EXPECT_THAT(read(path_), EndsWith("free\n"));
 }
 
-TEST(TunnelLogDeathTest, NeedsAnInstance) {
-    EXPECT_DEATH(Log::inf("x"), "instance not created");
+TEST_F(TunnelLog, IsSilentAfterTheLastDestroy) {
+    Log::destroy();
+    Log::inf("x");
+    EXPECT_FALSE(fs::exists(path_));
 }
 
 }  // namespace
