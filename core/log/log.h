@@ -112,6 +112,8 @@ KVR_API Message debug(const std::string& format);
 KVR_API Writer& options();
 KVR_API void add_target(std::shared_ptr<Target> target);
 KVR_API void drop_targets();
+/// Takes what the older gateways' tunnel engine logs into this log, under the facility LOCAL3.
+KVR_API void reset_external_logger();
 /// "EMERGENCY" to "DEBUG", by the low three bits.
 KVR_API const char* get_priority_name(int priority);
 /// 0 to 7, or -1 for any other text.

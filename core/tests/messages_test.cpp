@@ -128,6 +128,53 @@ TEST(Messages, OneCodeReadsDifferentlyForProfilesCertificatesAndCrls) {
     });
 }
 
+TEST(Messages, EnginesSayWhereTheyStandAndWhatWentWrong) {
+    const auto k3 = [](auto value, int number) {
+        return k3proto_enum_string(static_cast<decltype(value)>(number));
+    };
+    const auto k4 = [](auto value, int number) {
+        return k4proto_enum_string(static_cast<decltype(value)>(number));
+    };
+    const K3Proto::Error error{};
+    check({
+        {k3(K3Proto::Status{}, 2), "Connection established"},
+        {k3(K3Proto::Status{}, 3), "Connection status unknown"},
+        {k3(K3Proto::ConnectingStage{}, 4), "Configuring the network"},
+        {k3(K3Proto::ConnectingStage{}, 5), "Connection is in unknown stage"},
+        {k3(error, 19), error_string(1023)},
+        {k3(error, 20), error_string(1025)},
+        {k3(error, 23), "Unknown error"},
+        {k3(error, 32), "Proxy server timeout"},
+        {k3(error, 33), "Unknown error"},
+        {k3(error, 35),
+         "Trusted Boot Firmware \"Varnak\" is required but the requirement can be ignored"},
+        {k3(error, 36), "Unknown error"},
+        {k3(K3Proto::Transport{}, 1), "Tcp"},
+        {k3(K3Proto::ProxyAuth{}, 5), "unknown auth"},
+        {k4(k4proto::Errors{}, 0), "Unknown error"},
+        {k4(k4proto::Errors{}, 8), error_string(1023)},
+        {k4(k4proto::Errors{}, 20), error_string(1222)},
+        {k4(k4proto::Errors{}, 21), error_string(1015)},
+        {k4(k4proto::Errors{}, 26), "Two-factor authentification error"},
+        {k4(k4proto::Errors{}, 27), "Unknown error"},
+        {k4(k4proto::ConnectingStage{}, 2), ""},
+        {k4(k4proto::ConnectingStage{}, 8), "Reconnecting"},
+        {k4(k4proto::ConnectingStage{}, 9), "Idle"},
+        {k4(k4proto::ConnectingStage{}, 10), ""},
+    });
+}
+
+TEST(Messages, PacketsWithPortsShowThem) {
+    check({
+        {packet(true, 84, 1, 0x0A000001, 5, 0x0A000002, 6),
+         "Received packet: LEN=84, PROTO=ICMP, 10.0.0.1->10.0.0.2\n"},
+        {packet(false, 60, 6, 0x0A000001, 51000, 0x0A000002, 443),
+         "Transmitted packet: LEN=60, PROTO=TCP, 10.0.0.1:51000->10.0.0.2:443\n"},
+        {packet(true, -1, 99, 0, 1, 0x0A000002, 2),
+         "Received packet: LEN=-1, PROTO=---, *.*.*.*->10.0.0.2\n"},
+    });
+}
+
 TEST(Messages, TheVersionStandsInTheAboutText) {
     EXPECT_THAT(about(), testing::MatchesRegex("[^\n]+\nVersion: 4\\.0\\.0-5969 \\(KC1\\)\n"
                                                "[^\n]+\n[^\n]+\n[^\n]+"));
