@@ -245,14 +245,17 @@ TEST_F(EapTest, NoDamagedMessageIsAccepted) {
         });
         return !session && errors.size() == 1;
     };
-    for (const int number : {2, 3, 4})
+    for (const int number : {2, 3, 4}) {
+        const std::size_t end = packets[number].size();
         // Certificates have tests of their own.
-        for (std::size_t i = start; i<packets[number].size(); i += i> 100 && number == 3 ? 50 : 1) {
+        const auto next = [&](std::size_t i) { return number == 3 && i > 100 ? i + 50 : i + 1; };
+        for (std::size_t i = start; i < end; i = next(i)) {
             EXPECT_TRUE(damage(number, [i](auto& packet) { packet.resize(i); })) << i;
             for (const int bits : {1, 0xff})
                 EXPECT_TRUE(damage(number, [&](auto& packet) { packet[i] ^= bits; }))
                     << number << " " << i << " " << bits;
         }
+    }
 }
 
 TEST(EapMessage, OnlyWholeMessagesUnpack) {

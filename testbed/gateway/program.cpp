@@ -45,11 +45,11 @@ std::string fromHex(const std::string& text) {
     return bytes;
 }
 
-int openSignals() {
+int openSignals(std::initializer_list<int> signals) {
     std::signal(SIGPIPE, SIG_IGN);
     sigset_t set;
     sigemptyset(&set);
-    for (int signal : {SIGINT, SIGTERM, SIGUSR1}) sigaddset(&set, signal);
+    for (const int signal : signals) sigaddset(&set, signal);
     sigprocmask(SIG_BLOCK, &set, nullptr);
     return checked(signalfd(-1, &set, SFD_CLOEXEC), "signals");
 }

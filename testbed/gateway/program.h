@@ -4,6 +4,7 @@
 #include <cerrno>
 #include <cstdint>
 #include <functional>
+#include <initializer_list>
 #include <map>
 #include <string>
 #include <system_error>
@@ -38,9 +39,8 @@ private:
 /// The bytes of a text in hexadecimal.
 std::string fromHex(const std::string& text);
 
-/// A descriptor from which SIGINT, SIGTERM and SIGUSR1 are read, so that no handler interrupts
-/// anything.
-int openSignals();
+/// A descriptor from which these signals are read, so that no handler interrupts anything.
+int openSignals(std::initializer_list<int> signals);
 /// The signal that has come.
 int takeSignal(int signals);
 

@@ -88,27 +88,30 @@ private:
     std::string in_, out_;
 };
 
-/// All clients over UDP: each frame is one datagram, and its address tells whose it is.
+/// All clients over UDP: each frame is one datagram, and its address tells whose it is. Many go in
+/// one call, for the clients under test do so as well.
 class UdpClients {
 public:
     UdpClients(int socket, const Options& options, int& count)
         : socket_(socket), options_(options), count_(count) {
         const int large = 4 << 20;
-        setsockopt(socket, SOL_SOCKET, SO_RCVBUF, &large, sizeof large);
+        for (const int buffer : {SO_RCVBUF, SO_SNDBUF})
+            setsockopt(socket, SOL_SOCKET, buffer, &large, sizeof large);
     }
 
     void read() {
-        char frame[65536];
-        for (int frames = 0; frames < 64; ++frames) {
-            sockaddr_in address;
-            socklen_t size = sizeof address;
-            const auto length = recvfrom(socket_, frame, sizeof frame, MSG_DONTWAIT,
-                                         reinterpret_cast<sockaddr*>(&address), &size);
-            if (length < 0) return;
-            if (Client* client = find(address, {frame, static_cast<std::size_t>(length)})) {
-                client->session.receive({frame, static_cast<std::size_t>(length)}, Clock::now());
-                write(*client);
-            }
+        sockaddr_in addresses[atOnce];
+        iovec buffers[atOnce];
+        mmsghdr messages[atOnce]{};
+        for (std::size_t i = 0; i < atOnce; ++i) {
+            buffers[i] = {&received_[i * largest], largest};
+            messages[i].msg_hdr = {&addresses[i], sizeof addresses[i], &buffers[i], 1, {}, 0, 0};
+        }
+        const int count = recvmmsg(socket_, messages, atOnce, MSG_DONTWAIT, nullptr);
+        for (int i = 0; i < count; ++i) {
+            const std::string_view frame(&received_[i * largest], messages[i].msg_len);
+            if (Client* client = find(addresses[i], frame))
+                client->session.receive(frame, Clock::now());
         }
     }
 
@@ -146,15 +149,29 @@ private:
     }
 
     void write(Client& client) {
-        for (const auto& [bytes, raw] : client.session.take())
-            sendto(socket_, bytes.data(), bytes.size(), MSG_DONTWAIT,
-                   reinterpret_cast<const sockaddr*>(&client.address), sizeof client.address);
+        auto frames = client.session.take();
+        std::vector<iovec> buffers;
+        std::vector<mmsghdr> messages;
+        buffers.reserve(frames.size());
+        for (auto& [bytes, raw] : frames) {
+            buffers.push_back({bytes.data(), bytes.size()});
+            messages.push_back(
+                {{&client.address, sizeof client.address, &buffers.back(), 1, {}, 0, 0}, 0});
+        }
+        for (std::size_t sent = 0; sent < messages.size();) {
+            const int count = sendmmsg(socket_, &messages[sent], messages.size() - sent, 0);
+            if (count <= 0) return;
+            sent += count;
+        }
     }
+
+    static constexpr std::size_t atOnce = 64, largest = 65536;
 
     const int socket_;
     const Options& options_;
     int& count_;
     std::map<std::pair<in_addr_t, in_port_t>, Client> clients_;
+    std::string received_ = std::string(atOnce * largest, '\0');
 };
 
 /// Both on the same port. The first is for TCP.
@@ -190,7 +207,7 @@ void deliver(int device, const std::vector<Session*>& sessions) {
 
 void run(const Options& options) {
     const Eap probe(options);  // so that a wrong key is told at once
-    const int signals = testbed::openSignals();
+    const int signals = testbed::openSignals({SIGINT, SIGTERM, SIGUSR1, SIGUSR2});
     const auto [listener, datagrams] = openSockets(options);
     int count = 0;
     std::vector<std::unique_ptr<TcpClient>> tcp;
@@ -212,6 +229,17 @@ void run(const Options& options) {
         const auto wait = std::chrono::ceil<std::chrono::milliseconds>(deadline - now).count();
         if (poll(polled.data(), polled.size(), std::max(0, static_cast<int>(wait))) < 0) continue;
 
+        if (polled[0].revents) {
+            const int signal = testbed::takeSignal(signals);
+            if (signal == SIGUSR2) {
+                for (auto* session : sessions) session->dismiss();
+            } else {
+                tcp.clear();
+                udp.drop();
+                if (signal == SIGUSR1) continue;
+                return;
+            }
+        }
         if (polled[3].revents) deliver(options.tun, sessions);
         for (std::size_t i = 0; i < tcp.size(); ++i)
             if (!tcp[i]->serve(polled[4 + i].revents)) tcp[i].reset();
@@ -225,12 +253,6 @@ void run(const Options& options) {
                 tcp.push_back(std::make_unique<TcpClient>(++count, client, options));
                 if (!tcp.back()->serve(0)) tcp.pop_back();
             }
-        }
-        if (polled[0].revents) {
-            const int signal = testbed::takeSignal(signals);
-            tcp.clear();
-            udp.drop();
-            if (signal != SIGUSR1) return;
         }
     }
 }

@@ -8,6 +8,7 @@
 #include <fstream>
 #include <iterator>
 #include <stdexcept>
+#include <tuple>
 #include <utility>
 
 #include "common/keyfile.h"
@@ -19,8 +20,9 @@ namespace {
 constexpr const char* help = R"(k3gateway --certificates FILE --key FILE [OPTION...]
 
 A K3 gateway for tests and demonstrations, over TCP and UDP. It prints the port it listens on, then
-what its clients do. SIGUSR1 drops all clients: TCP connections are closed, those over UDP forgotten.
-SIGTERM ends the program. The key that all copies of the system share comes from the key file
+what its clients do. SIGUSR2 asks all clients to leave. SIGUSR1 drops them: TCP connections are
+closed, those over UDP forgotten. SIGTERM ends the program. `certificates/create FOLDER 2001` makes
+what gateways and clients need; the key that all copies of the system share comes from the key file
 (KVR_KEYS_FILE).
 
   --certificates FILE     its certificate and the issuers, a PKCS#7 bundle in DER
@@ -41,6 +43,8 @@ SIGTERM ends the program. The key that all copies of the system share comes from
   --tun NAME              exchanges packets with this TUN device, which `ip tuntap add` has made;
                           packets from the device go to the latest client
   --count-only            counts packets without decrypting them, so that only the client is measured
+  --answers COUNT:BYTES   also answers each of them with a packet of so many bytes, encrypted before
+                          the tunnel opens; works until an echo is sent, so use --echo 0
 
 Without a device the gateway answers by itself: ICMP echo requests, and UDP packets with their own
 content, save those for port 9, which are only counted.
@@ -93,6 +97,11 @@ std::string network(const std::string& text) {
     return address(text.substr(0, slash)) + std::string(reinterpret_cast<const char*>(&mask), 4);
 }
 
+std::pair<int, int> twoNumbers(const std::string& text) {
+    const auto colon = text.find(':');
+    return {std::stoi(text), std::stoi(text.substr(colon + 1))};
+}
+
 std::string cp1251(std::string text) {
     std::string out(text.size(), '\0');
     char *from = text.data(), *to = out.data();
@@ -133,16 +142,15 @@ Options readOptions(int argc, char** argv) {
         {"--filter", [&] { o.filterMode = static_cast<char>(number()); }},
         {"--requirements",
          [&] {
-             const std::string both = value();
-             const auto colon = both.find(':');
-             o.requirements = {static_cast<char>(std::stoi(both)),
-                               static_cast<char>(std::stoi(both.substr(colon + 1)))};
+             const auto [software, hardware] = twoNumbers(value());
+             o.requirements = {static_cast<char>(software), static_cast<char>(hardware)};
          }},
         {"--echo",
          [&] { o.echo = std::chrono::milliseconds(std::lround(std::stod(value()) * 1000)); }},
         {"--fragment", [&] { o.fragment = std::stoul(value()); }},
         {"--tun", [&] { o.tun = testbed::openTun(value()); }},
         {"--count-only", [&] { o.countOnly = true; }},
+        {"--answers", [&] { std::tie(o.answers, o.answerLength) = twoNumbers(value()); }},
         {"--silent-at", [&] { o.silentAt = stage(value()); }},
         {"--close-at", [&] { o.closeAt = stage(value()); }},
         {"--lcp", [&] { at(o.lcpCodes, [](const std::string& code) { return std::stoi(code); }); }},

@@ -28,6 +28,7 @@ struct Options : Settings {
     std::chrono::milliseconds echo{10'000};  // 0: never
     int tun = -1;                            // descriptor of the device, if any
     bool countOnly = false;
+    std::size_t answers = 0, answerLength = 0;  // encrypted beforehand
 
     // Faults. What is added goes out once for each client.
     Stage silentAt = Stage::none;

@@ -72,8 +72,13 @@ void Session::receive(std::string_view bytes, Clock::time_point now) {
     }
     if (stage_ == Stage::success && !ciphers_) configure();  // the client's answer got lost
     if (!ciphers_) return log("sends an encrypted frame too early");
-    if (options_.countOnly && stage_ == Stage::tunnel && bytes.size() >= shortestPacket)
-        return received_.add(content.size() - frameHeader - macAndCounter);
+    if (options_.countOnly && stage_ == Stage::tunnel && bytes.size() >= shortestPacket) {
+        received_.add(content.size() - frameHeader - macAndCounter);
+        if (answers_.empty()) return;
+        outgoing_.push_back({std::move(answers_.back()), false});
+        answers_.pop_back();
+        return delivered_.add(options_.answerLength);
+    }
     const auto plain = ciphers_->receiving.decrypt(content);
     const auto frame = plain ? unpackFrame(*plain) : std::nullopt;
     if (frame)
@@ -188,7 +193,21 @@ void Session::takeIpcp(const Packet& packet) {
 }
 
 void Session::openNetwork() {
-    if (enter(Stage::tunnel) && options_.echo > 0ms) nextEcho_ = now_ + options_.echo;
+    if (!enter(Stage::tunnel)) return;
+    if (options_.echo > 0ms) nextEcho_ = now_ + options_.echo;
+    std::string packet(options_.answerLength, '\0');
+    packet.replace(
+        0, 4, {'\x45', 0, static_cast<char>(packet.size() >> 8), static_cast<char>(packet.size())});
+    packet.resize(options_.answerLength);
+    answers_.clear();
+    for (std::size_t i = 0; i < options_.answers; ++i)
+        answers_.push_back(encryptedFlag +
+                           ciphers_->sending.encrypt(pack(Frame{Protocol::ip, packet})));
+    std::ranges::reverse(answers_);
+}
+
+void Session::dismiss() {
+    if (!silent_ && !ended_) sendLcp(terminateRequest);
 }
 
 void Session::takePacket(std::string_view packet) {

@@ -29,6 +29,8 @@ public:
     Clock::time_point deadline() const;
     /// An IP packet from the network. Dropped unless the client has come so far.
     void sendPacket(std::string_view packet);
+    /// Asks the client to leave.
+    void dismiss();
     /// What is to be sent now.
     std::vector<Outgoing> take() { return std::exchange(outgoing_, {}); }
 
@@ -89,6 +91,8 @@ private:
     unsigned frames_ = 0;  // counted for the faults
     std::optional<std::string> held_;
     Clock::time_point heldUntil_ = Clock::time_point::max();
+
+    std::vector<std::string> answers_;  // encrypted beforehand, the last one first
 
     testbed::Traffic received_, delivered_;
     int refused_ = 0, echoes_ = 0, echoReplies_ = 0;

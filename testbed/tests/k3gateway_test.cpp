@@ -68,13 +68,16 @@ TEST_F(K3GatewayTest, AnswersPackets) {
 }
 
 TEST_F(K3GatewayTest, CountsWithoutDecrypting) {
-    const auto gateway = start({"--count-only"});
-    K3Client tunnel(gateway.port(), SOCK_STREAM, user_);
-    tunnel.connect();
-    for (int i = 0; i < 100; ++i) tunnel.send(Protocol::ip, packet(1, client, server, ""));
-    tunnel.send(Protocol::lcp, pack(Packet{k3gateway::terminateRequest, 7, ""}));
-    EXPECT_THAT(gateway.waitFor("client 1 sent "),
-                StartsWith("100 packets (2000 bytes), received 0"));
+    const auto gateway = start({"--count-only", "--answers", "3:1400"});
+    for (const int type : {SOCK_STREAM, SOCK_DGRAM}) {
+        K3Client tunnel(gateway.port(), type, user_);
+        tunnel.connect();
+        for (int i = 0; i < 100; ++i) tunnel.send(Protocol::ip, packet(1, client, server, ""));
+        for (int i = 0; i < 3; ++i) EXPECT_EQ(tunnel.receive(Protocol::ip).size(), 1400);
+        tunnel.send(Protocol::lcp, pack(Packet{k3gateway::terminateRequest, 7, ""}));
+        EXPECT_THAT(gateway.waitFor(type == SOCK_STREAM ? "client 1 sent " : "client 2 sent "),
+                    StartsWith("100 packets (2000 bytes), received 3 packets (4200 bytes)"));
+    }
 }
 
 TEST_F(K3GatewayTest, FallsSilentOrClosesInEveryStage) {
@@ -143,8 +146,17 @@ TEST_F(K3GatewayTest, RepeatsWhatGetsLost) {
     tunnel.connect();
 }
 
-TEST_F(K3GatewayTest, DropsItsClientsOnASignal) {
+TEST_F(K3GatewayTest, DismissesAndDropsItsClients) {
     const auto gateway = start({});
+    for (const int type : {SOCK_STREAM, SOCK_DGRAM}) {
+        K3Client tunnel(gateway.port(), type, user_);
+        tunnel.connect();
+        kill(gateway.process(), SIGUSR2);
+        const auto request = k3gateway::unpackPacket(tunnel.receive(Protocol::lcp));
+        EXPECT_EQ(request->code, k3gateway::terminateRequest);
+        tunnel.send(Protocol::lcp, pack(Packet{k3gateway::terminateAck, request->id, ""}));
+        gateway.waitFor(type == SOCK_STREAM ? "client 1 sent " : "client 2 sent ");
+    }
     K3Client tunnel(gateway.port(), SOCK_STREAM, user_);
     tunnel.connect();
     kill(gateway.process(), SIGUSR1);
