@@ -44,9 +44,11 @@ bool nextBlock(random_state_t& state) {
     return false;
 }
 
-bool reseedIsDue(const random_state_t& state) {
+/// At its limits, and when somebody can at last take the seed that nobody took before.
+bool reseedIsDue(const random_state_t& state, const random_seed_t* next_seed) {
     return state.seeding_time && (state.output_count > state.byte_limit ||
-                                  time_in_seconds() - state.seeding_time >= state.age_limit);
+                                  time_in_seconds() - state.seeding_time >= state.age_limit ||
+                                  (state.owes_seed && next_seed));
 }
 
 /// Draws and tests the output that decides whether a new seed is any good.
@@ -61,15 +63,13 @@ bool outputIsSound(random_state_t& state) {
 
 /// Goes on from the stored next seed. The generator is broken when that fails.
 twcStatus_t reseed(random_state_t& state, int* new_seed, random_seed_t* next_seed) {
-    const std::uint64_t output_count = state.output_count;
     const kvr::Wiped<random_seed_t> seed(state.next_seed);
     if (const auto status = random_set_custom_seed_unlocked(state, seed, next_seed)) {
         state.broken = 1;
         clear_gathered(state);
         return status;
     }
-    // Stays due until a caller takes the seed to store.
-    if (!next_seed) state.output_count = output_count;
+    state.owes_seed = !next_seed;
     if (new_seed) *new_seed = 1;
     return TWC_STATUS_OK;
 }
@@ -95,6 +95,7 @@ twcStatus_t random_start(random_state_t& state, const random_seed_t& seed,
     state.counter = std::uint64_t{__builtin_bswap32(start)} << 32;
     state.keystream_left = 0;
     state.output_count = 0;
+    state.owes_seed = 0;
     state.seeded = 1;
 
     // One to go on from here, one for the caller to store: the same would come to serve twice.
@@ -126,12 +127,12 @@ twcStatus_t random_generate_chunk(random_state_t& state, RandomBlock& out, int* 
     if (!passed) {
         // Without a next seed, the caller can only try again.
         if (!state.seeding_time) return TWC_STATUS_RNG_TEST_FAILED;
-        state.output_count = state.byte_limit + 1;
         if (const auto status = reseed(state, new_seed, next_seed)) return status;
         if (!nextBlock(state)) return TWC_STATUS_RNG_TEST_FAILED;
     }
     std::ranges::copy(state.block, out.begin());
-    return passed && reseedIsDue(state) ? reseed(state, new_seed, next_seed) : TWC_STATUS_OK;
+    return passed && reseedIsDue(state, next_seed) ? reseed(state, new_seed, next_seed)
+                                                   : TWC_STATUS_OK;
 }
 
 }  // namespace twc

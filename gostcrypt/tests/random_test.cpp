@@ -72,17 +72,28 @@ TEST(Random, ReseedsItselfAndHandsOutTheSeedToStore) {
     EXPECT_EQ(hex(twc::bytesOf(generator.next)),
               "0cefb0b8183906ed40556afd8b5c95d6e8b251168af0bb8c0cf31ad7012a027e83bf781d49535268");
 
-    // The flag tells of any block of the call, and a reseeding stays due until its seed is taken.
+    // The flag tells of any block of the call.
     random_set_seed_custom_expiration(&generator, 4192 + 64, 1000);
     generator.generate(32);
     generator.generate(1000);
     EXPECT_TRUE(generator.reseeded);
+
+    // With nobody to take the seed, it reseeds once and again for the first who does.
     std::uint8_t byte;
-    generator.generate(32);
-    EXPECT_EQ(random_generate(&generator, &byte, 1, nullptr, nullptr), TWC_STATUS_OK);
-    EXPECT_EQ(random_generate(&generator, &byte, 1, nullptr, nullptr), TWC_STATUS_OK);
+    const auto seedAfterByte = [&] {
+        EXPECT_EQ(random_generate(&generator, &byte, 1, nullptr, nullptr), TWC_STATUS_OK);
+        return hex(twc::bytesOf(generator.state.next_seed));
+    };
+    random_set_seed_custom_expiration(&generator, 1 << 20, 1000);
+    generator.state.output_count = 1 << 20;
+    const auto before = hex(twc::bytesOf(generator.state.next_seed));
+    const auto reseeded = seedAfterByte();
+    EXPECT_NE(reseeded, before);
+    EXPECT_EQ(seedAfterByte(), reseeded);
     generator.generate(1);
     EXPECT_TRUE(generator.reseeded);
+    generator.generate(1);
+    EXPECT_FALSE(generator.reseeded);
 
     random_set_seed_custom_expiration(&generator, 1 << 20, 0);
     generator.generate(1);

@@ -28,18 +28,18 @@ enum class Event : std::uint8_t {
     open,
     reopen,
     close,
-    timeout,        // with tries left
-    lastTimeout,    // without
-    goodRequest,    // all that the other side asked for
-    badRequest,     // some of it is refused
-    ack,            // of our request
-    nak,            // or reject
+    timeout,      // with tries left
+    lastTimeout,  // without
+    goodRequest,  // all that the other side asked for
+    badRequest,   // some of it is refused
+    ack,          // of our request
+    nak,          // or reject
     terminateReq,
     terminateAck,
     unknownCode,
-    softReject,     // of a code or protocol that can be missed
+    softReject,  // of a code or protocol that can be missed
     hardReject,
-    echo,           // or a packet to discard
+    echo,  // or a packet to discard
 };
 
 /// By their names in the RFC.

@@ -100,8 +100,7 @@ std::string toLine(std::string_view frame) {
     return line += flag;
 }
 
-void LineReader::add(std::string_view bytes,
-                     const std::function<void(std::string_view)>& take) {
+void LineReader::add(std::string_view bytes, const std::function<void(std::string_view)>& take) {
     for (auto end = bytes.find(flag); end != bytes.npos; end = bytes.find(flag)) {
         buffer_ += bytes.substr(0, end);
         bytes.remove_prefix(end + 1);

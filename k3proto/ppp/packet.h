@@ -46,8 +46,12 @@ struct Option {
 
     bool operator==(const Option&) const = default;
 };
-constexpr Option u16(std::uint32_t value) { return {2, value}; }
-constexpr Option u32(std::uint32_t value) { return {4, value}; }
+constexpr Option u16(std::uint32_t value) {
+    return {2, value};
+}
+constexpr Option u32(std::uint32_t value) {
+    return {4, value};
+}
 
 /// By their types.
 using Options = std::map<std::uint8_t, Option>;

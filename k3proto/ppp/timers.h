@@ -10,10 +10,10 @@ namespace PPP {
 
 /// How long things take. Tests have less time.
 struct Times {
-    std::chrono::milliseconds restart{3000};    // until a request is repeated
-    std::chrono::milliseconds echo{10'000};     // between questions whether the gateway is there
-    std::chrono::milliseconds quiet{5000};      // without any frame; the seventh in a row is too much
-    std::chrono::milliseconds paused{100};      // between looks at the socket without a network
+    std::chrono::milliseconds restart{3000};  // until a request is repeated
+    std::chrono::milliseconds echo{10'000};   // between questions whether the gateway is there
+    std::chrono::milliseconds quiet{5000};    // without any frame; the seventh in a row is too much
+    std::chrono::milliseconds paused{100};    // between looks at the socket without a network
     std::chrono::milliseconds noNetwork{5000};  // that an attempt without a network takes
     std::chrono::milliseconds second{1000};     // in which the settings count
 };

@@ -37,10 +37,8 @@ constexpr Row rfc[] = {
 
 // Where this automaton is another one.
 constexpr Row differences[] = {
-    {Event::open, ". . . - - - . . . -"},
-    {Event::reopen, "- - - 3 5 5 - - - 9"},
-    {Event::ack, "0 1 . . . . . . . ."},
-    {Event::nak, "0 1 . . . . . . . ."},
+    {Event::open, ". . . - - - . . . -"},       {Event::reopen, "- - - 3 5 5 - - - 9"},
+    {Event::ack, "0 1 . . . . . . . ."},        {Event::nak, "0 1 . . . . . . . ."},
     {Event::softReject, ". . . . . . . 7 . ."},
 };
 

@@ -42,6 +42,7 @@ inline std::string toHex(std::string_view bytes) {
 inline std::string fromHex(std::string text) {
     std::erase(text, ' ');
     std::string bytes(text.size() / 2, '\0');
-    EXPECT_TRUE(kvr::decodeHex(text, {reinterpret_cast<std::uint8_t*>(bytes.data()), bytes.size()}));
+    EXPECT_TRUE(
+        kvr::decodeHex(text, {reinterpret_cast<std::uint8_t*>(bytes.data()), bytes.size()}));
     return bytes;
 }

@@ -53,8 +53,8 @@ private:
 TEST_F(LcpTest, GivesUpWithoutAnAnswer) {
     lcp.open();
     std::string before;
-    for (const char* request : {"0101000e010405dc0506magic", "0102000e010405dc0506magic",
-                                "0103000e010405dc0506magic"}) {
+    for (const char* request :
+         {"0101000e010405dc0506magic", "0102000e010405dc0506magic", "0103000e010405dc0506magic"}) {
         EXPECT_EQ(happened(), std::vector<std::string>{request});
         EXPECT_NE(std::exchange(before, magic), magic);
         clock.turn(2999ms);
@@ -153,11 +153,10 @@ TEST_F(LcpTest, AsksWhetherTheGatewayIsThere) {
         receive(echoReply, 5, "00000000");
     }
     clock.turn(10s);
-    EXPECT_EQ(happened(),
-              (std::vector<std::string>{"closing: ServerNotResponding", "05020004"}));
+    EXPECT_EQ(happened(), (std::vector<std::string>{"closing: ServerNotResponding", "05020004"}));
     clock.turn(10s);
-    EXPECT_EQ(happened(), (std::vector<std::string>{"05030004", "05040004",
-                                                    "closed: ServerNotResponding"}));
+    EXPECT_EQ(happened(),
+              (std::vector<std::string>{"05030004", "05040004", "closed: ServerNotResponding"}));
 }
 
 TEST_F(LcpTest, AnswersEchoes) {
@@ -197,7 +196,9 @@ TEST_F(LcpTest, SurvivesEveryCodeAtAnyTime) {
     const std::vector<std::function<void(LcpNode&)>> stages = {
         [](LcpNode&) {},
         [](LcpNode& link) { link.open(); },
-        [&](LcpNode& link) { link.open(), link.receive(pack({configureRequest, 1, ""})); },
+        [&](LcpNode& link) {
+            link.open(), link.receive(pack({configureRequest, 1, ""}));
+        },
         [&](LcpNode& link) {
             link.open(), link.receive(pack({configureRequest, 1, ""}));
             link.receive(pack({configureAck, 1, fromHex("010405dc0506" + magic)}));

@@ -13,7 +13,7 @@ namespace crypto {
 /// The record. The MAC behind it has 4 bytes, and a key that comes from the password and the salt.
 struct [[gnu::packed]] StoredInfo {
     std::uint8_t version = 2;
-    std::int64_t time = 0;           // when the password was set, in seconds of platform::time
+    std::int64_t time = 0;            // when the password was set, in seconds of platform::time
     std::uint16_t iterations = 2000;  // of the MAC's key; readers take it for granted
     std::array<std::uint8_t, 24> salt{};
 };

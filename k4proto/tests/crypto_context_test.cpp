@@ -40,8 +40,8 @@ TEST_F(StoredPrivateKeyTest, IsTheSameFromEveryWriter) {
     KeyFactory::PrivateKey k3_key;
     KeyFactory::Seed k3_seed;
     const SecContainer k3_password(std::string_view("password"));
-    EXPECT_TRUE(KeyFactory::decryptKey(as<::StoredPrivateKey>(record), &k3_key, &k3_seed,
-                                       k3_password));
+    EXPECT_TRUE(
+        KeyFactory::decryptKey(as<::StoredPrivateKey>(record), &k3_key, &k3_seed, k3_password));
     EXPECT_THAT(bytesOf(k3_key), ElementsAreArray(key_bytes));
     EXPECT_THAT(bytesOf(k3_seed), ElementsAreArray(seed_bytes));
 

@@ -51,6 +51,7 @@ typedef struct random_state_t {
     uint64_t age_limit;       // seconds
     uint64_t seeding_time;    // calendar seconds, 0: there is no next seed
     random_seed_t next_seed;  // of the next automatic reseeding
+    int32_t owes_seed;        // the last reseeding had nobody to take the seed to store
     // what was gathered to seed it
     random_pool_t pools[RANDOM_KINDS];
     random_batch_t history[RANDOM_HISTORY];  // newest last
