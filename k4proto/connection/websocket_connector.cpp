@@ -1,0 +1,368 @@
+#include "k4proto/connection/websocket_connector.h"
+
+#include <boost/asio/connect.hpp>
+#include <boost/asio/dispatch.hpp>
+#include <boost/asio/post.hpp>
+#include <boost/asio/write.hpp>
+#include <string_view>
+
+#include "common/require.h"
+#include "common/text.h"
+#include "k4proto/connection/error_category.h"
+#include "k4proto/connection/log.h"
+#include "k4proto/crypto/osslwrap.h"
+
+namespace k4proto::connection {
+namespace {
+
+namespace asio = boost::asio;
+namespace ssl = boost::asio::ssl;
+using asio::ip::tcp;
+using boost::system::error_code;
+
+/// What the session is told about the end of a connection.
+Errors toErrors(const error_code& error) {
+    if (!error) return Errors::NoError;
+    const auto& from = error.category();
+    if (dynamic_cast<const Category*>(&from)) return static_cast<Errors>(error.value());
+    if (from == asio::error::get_netdb_category()) return Errors::ServerUnreach;
+    if (from == asio::error::get_ssl_category() || error == asio::error::eof)
+        return Errors::DisconnectedByServer;
+    if (error == asio::error::fd_set_failure) return Errors::InternalFatalError;
+    if (from != boost::system::system_category()) return Errors::Unknow;
+    switch (error.value()) {
+        case EPIPE:
+        case ECONNRESET:
+            return Errors::DisconnectedByServer;
+        case ENETUNREACH:
+        case EHOSTUNREACH:
+            return Errors::ServerUnreach;
+        case ECONNABORTED:
+            return Errors::ServerNotResponding;
+        case ETIMEDOUT:
+            return Errors::ServerTimeout;
+        case ECONNREFUSED:
+            return Errors::PortUnreach;
+        default:
+            return Errors::Unknow;
+    }
+}
+
+/// A request for the log, without what lets its sender in.
+std::string withoutSecrets(std::string_view request) {
+    for (const std::string_view name : {"UserPassword: ", "Proxy-Authorization: "}) {
+        const auto found = request.find(name);
+        if (found == request.npos) continue;
+        const auto value = found + name.size();
+        return std::string(request.substr(0, value)) + "***" +
+               std::string(request.substr(request.find("\r\n", value)));
+    }
+    return std::string(request);
+}
+
+void useClientKey(ssl::context& context, const crypto::credProvider& provider) {
+    const auto& certificate = provider.userCert->getDer();
+    const osslwrap::Key key(osslwrap::makeOpenSSLKey(provider.privKey, certificate));
+    if (!key) {
+        log::error("websocketConnectror, EVP_PKEY is  null");
+        throw boost::system::system_error(category.code(Errors::InternalFatalError));
+    }
+    context.use_certificate(asio::buffer(certificate), ssl::context::asn1);
+    if (SSL_CTX_use_PrivateKey(context.native_handle(), key.get()) != 1)
+        throw std::runtime_error(osslwrap::lastError());
+}
+
+}  // namespace
+
+std::shared_ptr<connector> connector::createWssConnector(const ConnectionParams& params) {
+    return createWssConnector(params, {}, {}, {});
+}
+
+std::shared_ptr<connector> connector::createWssConnector(const ConnectionParams& params,
+                                                         const K4SecContainer& login,
+                                                         const K4SecContainer& password,
+                                                         const K4SecContainer& oneTimePassword) {
+    return std::make_shared<websocketConnector>(params, login, password, oneTimePassword);
+}
+
+websocketConnector::websocketConnector(const ConnectionParams& params, const K4SecContainer& login,
+                                       const K4SecContainer& password,
+                                       const K4SecContainer& oneTimePassword,
+                                       const ConnectorTimes& times)
+    : connector(params),
+      login_(login),
+      password_(oneTimePassword.empty() ? password : oneTimePassword),
+      otp_(!oneTimePassword.empty()),
+      times_(times),
+      connectionTimer_(ioContext_, times.connecting),
+      pingTimer_(ioContext_, times.heartbeat),
+      proxyAuthenticator_(params) {
+    const std::string uri =
+        "wss://" + params.serverIp + ":" + std::to_string(params.serverPort) + "/wskaserv";
+    if (login.empty())
+        log::info("websocketConnectror, openssl,  tls two-side create, uri {}", uri);
+    else
+        log::info("websocketConnectror, openssl, one-side\tcreate, uri {}", uri);
+}
+
+websocketConnector::~websocketConnector() {
+    if (thread_.joinable()) doDisconnect();
+}
+
+Errors websocketConnector::startConnect(std::shared_ptr<crypto::credProvider> provider) {
+    log::debug("websocketConnectror startConnect");
+    if (thread_.joinable()) {
+        log::error("websocketConnectror startConnect error, already start");
+        return Errors::InternalFatalError;
+    }
+    thread_ = std::thread([this, provider = std::move(provider)] { run(*provider); });
+    return Errors::NoError;
+}
+
+bool websocketConnector::doDisconnect() {
+    log::debug("websocketConnectror doDisconnect");
+    if (thread_.joinable()) {
+        // Stopping spares the wait for a name server that does not answer.
+        asio::post(ioContext_, [this] {
+            doClose({});
+            ioContext_.stop();
+        });
+        thread_.join();
+    }
+    doClose({});  // for a thread that never ran
+    return true;
+}
+
+void websocketConnector::run(const crypto::credProvider& provider) {
+    log::info("websocketConnectror io-thread start");
+    try {
+        initTlsContext(provider);
+        initTlsSocket();
+        initWsProto();
+        resolve();
+    } catch (const std::exception& error) {
+        log::error("websocketConnectror\t{}", error.what());
+        doClose(category.code(Errors::InternalFatalError));
+    }
+    ioContext_.run();
+    log::info("websocketConnectror ios-thread finished");
+}
+
+void websocketConnector::initTlsContext(const crypto::credProvider& provider) {
+    osslwrap::ensureOpenssl();  // contexts made before know no GOST
+    const bool old = provider.userCert && osslwrap::useTlsV_1_0(provider.userCert->getDer());
+    tls_.emplace(old ? ssl::context::tlsv1_client : ssl::context::tlsv12_client);
+    log::info("{}", old ? "websocketConnectror initTlsContext : tlsv1_client"
+                        : "websocketConnectror initTlsContext : tlsv12_client");
+    if (provider.userCert) useClientKey(*tls_, provider);
+    for (const auto& certificate : provider.caBundle->getCerts())
+        tls_->add_certificate_authority(asio::buffer(certificate->getPem()));
+}
+
+void websocketConnector::initTlsSocket() {
+    stream_.emplace(ioContext_, *tls_);
+    stream_->set_verify_mode(ssl::verify_peer);
+    stream_->set_verify_callback([this](bool preverified, ssl::verify_context& context) {
+        return verify(preverified, context.native_handle());
+    });
+    if (!SSL_set_tlsext_host_name(stream_->native_handle(), params_.serverIp.c_str()))
+        throw std::runtime_error(osslwrap::lastError());
+}
+
+/// OpenSSL asks for each certificate, and for each fault that it finds.
+bool websocketConnector::verify(bool preverified, X509_STORE_CTX* context) {
+    log::debug("websocketConnectror verify server, status preverified : {}", preverified);
+    std::vector<char> der;
+    crypto::x509Cert certificate;
+    if (!osslwrap::exportToDer(X509_STORE_CTX_get_current_cert(context), der) ||
+        !certificate.load(der))
+        return false;
+    const bool accepted =
+        onStartVerifyServer ? onStartVerifyServer(certificate, !preverified) : preverified;
+    return accepted && (!onFinishVerifyServer || onFinishVerifyServer(certificate));
+}
+
+void websocketConnector::initWsProto() {
+    protocol_.onBinaryData = [this](const unsigned char* data, std::size_t length) {
+        if (onBinaryData) onBinaryData(data, length);
+    };
+    protocol_.onStringData = [this](const std::string& text) {
+        log::debug("websocketConnectror\tonStringData size  {} ", text.size());
+        if (onTextData) onTextData(text);
+    };
+    protocol_.onPing = [this] {
+        log::debug("websocketConnectror  onPing ");
+        lastPing_ = std::chrono::system_clock::now();
+        send(ws::OpCode::pong, ws::pongPayload);
+    };
+    protocol_.onError = [this](const error_code& error) { doClose(error); };
+}
+
+void websocketConnector::resolve() {
+    connectionTimer_.async_wait([this](const error_code& error) {
+        if (error) return;
+        log::info("websocketConnectror connection timeout");
+        doClose(params_.useProxy ? proxy::category.code(Errors::TimeOutOnProxy)
+                                 : asio::error::host_unreachable);
+    });
+    resolver_.async_resolve(
+        params_.useProxy ? params_.proxyIp : params_.serverIp,
+        std::to_string(params_.useProxy ? params_.proxyPort : params_.serverPort),
+        tcp::resolver::address_configured, [this](const error_code& error, const auto& addresses) {
+            if (goesOn(error)) doConnect(addresses);
+        });
+}
+
+void websocketConnector::doConnect(const tcp::resolver::results_type& addresses) {
+    const auto connected = [this](const error_code& error, const tcp::endpoint& endpoint) {
+        if (!goesOn(error)) return;
+        auto& socket = stream_->next_layer();
+        const std::string address = endpoint.address().to_string();
+        log::debug("websocketConnectror\tconnect success to {} {} ", address, params_.serverPort);
+        error_code ignored;
+        socket.set_option(tcp::no_delay(true), ignored);  // a lone packet must not wait for others
+        if (onSocketCreated) onSocketCreated(socket.native_handle(), address);
+        if (onSocketConnected) onSocketConnected(socket.native_handle());
+        connectionTimer_.cancel();
+        if (params_.useProxy)
+            doProxyConnect();
+        else
+            doHandShake();
+    };
+    asio::async_connect(stream_->next_layer(), addresses, connected);
+}
+
+void websocketConnector::doProxyConnect() {
+    proxyAuthenticator_.onSendText = [this](const std::string& text) { return doProxyWrite(text); };
+    proxyAuthenticator_.onNeedMoreData = [this] { doProxyRead(); };
+    proxyAuthenticator_.onAuthenticationComplete = [this](const error_code& error) {
+        log::debug("websocketConnectror proxy onAuthenticationComplete {} {}", error.value(),
+                   error.message());
+        if (goesOn(error)) doHandShake();
+    };
+    error_code unused;
+    proxyAuthenticator_.startAuthentication(unused);
+    if (!closed_) doProxyRead();
+}
+
+void websocketConnector::doProxyRead() {
+    stream_->next_layer().async_read_some(
+        asio::buffer(received_), [this](const error_code& error, std::size_t length) {
+            if (!goesOn(error)) return;
+            log::debug("websocketConnectror doProxyRead\tlength {}", length);
+            proxyAuthenticator_.feedData(received_.data(), length);
+        });
+}
+
+int websocketConnector::doProxyWrite(const std::string& text) {
+    log::debug("websocketConnectror proxy onSendText {}", text.size());
+    log::debug("websocketConnectror proxy onSendText\n{}", withoutSecrets(text));
+    proxyRequest_ = text;
+    asio::async_write(stream_->next_layer(), asio::buffer(proxyRequest_),
+                      [this](const error_code& error, std::size_t) { goesOn(error); });
+    return static_cast<int>(text.size());
+}
+
+void websocketConnector::doHandShake() {
+    stream_->async_handshake(ssl::stream_base::client, [this](const error_code& error) {
+        if (error) {
+            log::debug("websocketConnectror, Tls handshake fail : {} ", error.message());
+            doClose(category.code(Errors::TlsNegotiationFail));
+        } else if (!closed_) {
+            log::debug("websocketConnectror, Tls handshake success");
+            doRead();
+            requestWebsocket();
+            lastPing_ = std::chrono::system_clock::now();
+            if (onConnected) onConnected();
+        }
+    });
+}
+
+void websocketConnector::requestWebsocket() {
+    upgradeRequest_ = ws::generateHandShake(params_.serverIp, login_, password_, otp_);
+    const std::string_view text(reinterpret_cast<const char*>(upgradeRequest_.data()),
+                                upgradeRequest_.size());
+    log::debug("websocketConnectror\tonSendText size  {}\n{}", text.size(), withoutSecrets(text));
+    asio::async_write(*stream_, asio::buffer(text), [this](const error_code& error, std::size_t) {
+        upgradeRequest_ = {};
+        if (goesOn(error)) doWrite();
+    });
+}
+
+void websocketConnector::doRead() {
+    stream_->async_read_some(
+        asio::buffer(received_), [this](const error_code& error, std::size_t length) {
+            if (!goesOn(error)) return;
+            protocol_.feed({reinterpret_cast<const unsigned char*>(received_.data()), length});
+            if (!closed_) doRead();
+        });
+}
+
+void websocketConnector::sendBinary(const std::vector<unsigned char>& packet) {
+    send(ws::OpCode::binary, packet);
+}
+void websocketConnector::sendBinary(const unsigned char* packet, std::size_t length) {
+    send(ws::OpCode::binary, {packet, length});
+}
+
+void websocketConnector::sendText(const std::string&) {
+    log::error("websocketConnectror sendText, no implement");
+    KVR_REQUIRE(false, "gateways take no texts");
+}
+
+void websocketConnector::send(ws::OpCode opcode, std::span<const unsigned char> payload) {
+    if (outgoing_.push(opcode, payload)) asio::post(ioContext_, [this] { doWrite(); });
+}
+
+void websocketConnector::doWrite() {
+    if (closed_) return;
+    const auto batch = outgoing_.take();
+    if (batch.empty()) return;
+    asio::async_write(*stream_, asio::buffer(batch.data(), batch.size()),
+                      [this](const error_code& error, std::size_t) {
+                          if (goesOn(error)) doWrite();
+                      });
+}
+
+void websocketConnector::startHeartbeat() {
+    asio::dispatch(ioContext_, [this] { waitForPing(); });
+}
+
+void websocketConnector::waitForPing() {
+    pingTimer_.async_wait([this](const error_code& error) {
+        if (error || closed_) return;
+        pingTimer_.expires_at(pingTimer_.expiry() + times_.heartbeat);
+        using std::chrono::system_clock;
+        log::debug("websocketConnectror last ping time {} ",
+                   kvr::localTime(system_clock::to_time_t(lastPing_), "%c"));
+        if (system_clock::now() - lastPing_ < times_.silence)
+            waitForPing();
+        else
+            doClose(ws::error::fatalCategory.code(Errors::ServerNotResponding));
+    });
+}
+
+bool websocketConnector::goesOn(const error_code& error) {
+    if (error) doClose(error);
+    return !closed_;
+}
+
+void websocketConnector::doClose(const error_code& error) {
+    if (closed_.exchange(true)) {
+        log::debug("websocketConnectror doClose, already close");
+        return;
+    }
+    log::debug("websocketConnectror doClose, name: {} error code: {} message: {}",
+               error.category().name(), error.value(), error.message());
+    connectionTimer_.cancel();
+    pingTimer_.cancel();
+    resolver_.cancel();
+    if (stream_) {
+        error_code ignored;
+        stream_->next_layer().shutdown(Socket::shutdown_both, ignored);
+        stream_->next_layer().close(ignored);
+    }
+    if (onDisconnecting) onDisconnecting(toErrors(error));
+}
+
+}  // namespace k4proto::connection

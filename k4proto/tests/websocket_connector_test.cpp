@@ -1,0 +1,413 @@
+#include "k4proto/connection/websocket_connector.h"
+
+#include <gmock/gmock.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+
+#include <condition_variable>
+#include <random>
+
+#include "k4proto/crypto/twcrypt_random.h"
+#include "k4proto/tests/gostkeys.h"
+#include "k4proto/tests/logged.h"
+#include "testbed/program.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using k4proto::ConnectionParams;
+using k4proto::Errors;
+using k4proto::connection::ConnectorTimes;
+using k4proto::connection::websocketConnector;
+using testing::Contains;
+using testing::Each;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+
+const auto set = "2012-256";
+
+/// Trusts the root of a set of certificates.
+struct Credentials : crypto::credProvider {
+    explicit Credentials(const std::string& roots = set) : credProvider(false) {
+        caBundle = std::make_shared<crypto::p7b>();
+        caBundle->load(gostkeys::read(testbed::certificates(roots) / "root.p7b"));
+    }
+    /// Has the certificate of one user and a key, usually his.
+    Credentials(const std::string& certificate, const std::string& key) : Credentials() {
+        userCert = std::make_shared<crypto::x509Cert>();
+        userCert->load(gostkeys::read(testbed::certificates(set) / (certificate + ".cer")));
+        privKey.assign(
+            gostkeys::number(gostkeys::openKey(testbed::certificates(set) / (key + ".key"))));
+    }
+    crypto::cryptoError extract(std::shared_ptr<k4proto::CryptoBundle_t>) override {
+        return crypto::cryptoError::NoError;
+    }
+};
+
+ConnectionParams to(std::uint16_t port, const std::string& host = "127.0.0.1") {
+    ConnectionParams params;
+    params.serverIp = host;
+    params.serverPort = port;
+    return params;
+}
+
+/// A connector, and what it has reported.
+class Connection {
+public:
+    explicit Connection(const ConnectionParams& params, const std::string& password = "secret",
+                        const std::string& otp = "", const ConnectorTimes& times = {})
+        : connector(params, K4SecContainer(password.empty() ? "" : "ivan"),
+                    K4SecContainer(password), K4SecContainer(otp), times) {
+        connector.onBinaryData = [this](const unsigned char* data, std::size_t length) {
+            report([&] { packets.emplace_back(data, data + length); });
+        };
+        connector.onTextData = [this](const std::string& text) {
+            connector.startHeartbeat();
+            report([&] { configuration = text; });
+        };
+        connector.onSocketCreated = [this](int, const std::string& address) {
+            report([&] { steps.push_back("socket to " + address); });
+        };
+        connector.onSocketConnected = [this](int) { report([&] { steps.push_back("connected"); }); };
+        connector.onConnected = [this] { report([&] { steps.push_back("requested"); }); };
+        connector.onDisconnecting = [this](Errors error) {
+            report([&] { ends.push_back(error); });
+        };
+        connector.onStartVerifyServer = [this](crypto::x509Cert& certificate, bool needApprove) {
+            report([&] { (needApprove ? doubtful : trusted).push_back(name(certificate)); });
+            return !needApprove || approves;
+        };
+        connector.onFinishVerifyServer = [this](crypto::x509Cert&) { return accepts; };
+    }
+    ~Connection() { connector.doDisconnect(); }
+
+    Connection& start(std::shared_ptr<crypto::credProvider> provider = nullptr) {
+        if (!provider) provider = std::make_shared<Credentials>();
+        EXPECT_EQ(connector.startConnect(provider), Errors::NoError);
+        return *this;
+    }
+    /// Whether the condition came true, or the end, within this time.
+    bool wait(auto condition, std::chrono::milliseconds patience = 20s) {
+        std::unique_lock lock(mutex_);
+        return changed_.wait_for(lock, patience, [&] { return !ends.empty() || condition(); });
+    }
+    /// Whether the tunnel stands, in the end.
+    bool stands() {
+        EXPECT_TRUE(wait([&] { return !configuration.empty(); }));
+        return !configuration.empty() && ends.empty();
+    }
+    /// Why it ended.
+    Errors end() {
+        EXPECT_TRUE(wait([] { return false; })) << "no end";
+        return ends.empty() ? Errors::NoError : ends.front();
+    }
+    /// Sends packets that come back. Answers whether all of them do.
+    bool echoes(const std::vector<std::size_t>& lengths) {
+        std::vector<std::string> sent;
+        for (const auto length : lengths) {
+            sent.emplace_back(length, static_cast<char>('a' + sent.size() % 26));
+            connector.sendBinary(reinterpret_cast<const unsigned char*>(sent.back().data()),
+                                 length);
+        }
+        return wait([&] { return packets.size() >= sent.size(); }) && packets == sent;
+    }
+
+    websocketConnector connector;
+    bool approves = false, accepts = true;
+
+    std::string configuration;
+    std::vector<std::string> packets, steps, trusted, doubtful;
+    std::vector<Errors> ends;
+
+private:
+    static std::string name(const crypto::x509Cert& certificate) {
+        crypto::Description subject, issuer;
+        certificate.info(subject, issuer);
+        return subject.commonName;
+    }
+    void report(auto change) {
+        const std::lock_guard lock(mutex_);
+        change();
+        changed_.notify_all();
+    }
+
+    std::mutex mutex_;
+    std::condition_variable changed_;
+};
+
+class WebsocketConnector : public Logged {
+protected:
+    static void SetUpTestSuite() {
+        setenv("OPENSSL_CONF", TESTBED "/certificates/openssl.cnf", 1);
+        osslwrap::initOpenssl();
+        K4SecContainer seed, next;
+        seed.init(40);
+        ASSERT_TRUE(crypto::getConnectionRandom()->setCustomSeed(seed, next));
+    }
+
+    testbed::Program gateway(std::vector<std::string> options = {}) const {
+        options.insert(options.end(), {"--certificate", files_ / "server.pem", "--key",
+                                       files_ / "server.key", "--user", "ivan:secret"});
+        return testbed::Program("k4gateway", options);
+    }
+
+    const std::filesystem::path files_ = testbed::certificates(set);
+};
+
+TEST_F(WebsocketConnector, CarriesPacketsThroughEveryProxy) {
+    const auto server = gateway({"--clients", files_ / "root.pem"});
+    const std::vector<std::vector<std::string>> proxies = {
+        {}, {"--basic", "corp:пароль"}, {"--ntlm", "Corp\\ivan:пароль"}};
+    for (int kind = -1; kind < 3; ++kind) {
+        auto params = to(server.port());
+        std::optional<testbed::Program> proxy;
+        if (kind >= 0) {
+            proxy.emplace("proxy", proxies[kind]);
+            params.useProxy = true;
+            params.proxyIp = "localhost";
+            params.proxyPort = proxy->port();
+            params.authType = static_cast<k4proto::AuthType>(kind);
+            params.proxyLogin = kind == 1 ? "corp" : "corp\\ivan";
+            params.proxyPassword = "пароль";
+        }
+        for (const bool mutual : {false, true}) {
+            Connection client(params, mutual ? "" : "secret");
+            client.start(mutual ? std::make_shared<Credentials>("user", "user") : nullptr);
+            ASSERT_TRUE(client.stands()) << kind << mutual;
+            EXPECT_THAT(client.configuration, HasSubstr("clientAddress"));
+            EXPECT_THAT(client.steps, ElementsAre("socket to 127.0.0.1", "connected", "requested"));
+            EXPECT_TRUE(client.echoes({1, 125, 126, 1400, 0, 65535, 65536, 9, 8, 7, 6, 5}));
+            EXPECT_THAT(client.doubtful, IsEmpty());
+            client.connector.doDisconnect();
+            EXPECT_THAT(client.ends, ElementsAre(Errors::NoError));
+        }
+    }
+    EXPECT_THAT(server.output(), HasSubstr("calls for 127.0.0.1"));
+    EXPECT_THAT(lines, Contains(HasSubstr("UserPassword: ***")));
+    EXPECT_THAT(lines, Contains(HasSubstr("Proxy-Authorization: ***")));
+    EXPECT_THAT(lines, Each(Not(testing::AnyOf(HasSubstr("secret"), HasSubstr("Y29ycDr")))));
+}
+
+TEST_F(WebsocketConnector, TellsGatewaysApart) {
+    const auto honest = gateway(), forged = gateway({"--forged"});
+    const std::string leaf = "gateway.test", issuer = "Промежуточный", root = "Корневой";
+    {
+        Connection client(to(honest.port()));
+        EXPECT_TRUE(client.start().stands());
+        EXPECT_THAT(client.trusted, ElementsAre(root, issuer, leaf));
+        EXPECT_THAT(client.doubtful, IsEmpty());
+    }
+    const struct {
+        const testbed::Program& gateway;
+        std::string roots;
+        std::vector<std::string> doubted;
+    } cases[] = {{forged, set, {leaf}}, {honest, "2001", {root}}, {forged, "2001", {root, leaf}}};
+    for (const auto& [gateway, roots, doubted] : cases) {
+        Connection cautious(to(gateway.port())), trusting(to(gateway.port()));
+        EXPECT_EQ(cautious.start(std::make_shared<Credentials>(roots)).end(),
+                  Errors::TlsNegotiationFail);
+        EXPECT_THAT(cautious.doubtful, ElementsAre(doubted.front()));
+        trusting.approves = true;
+        EXPECT_TRUE(trusting.start(std::make_shared<Credentials>(roots)).stands());
+        EXPECT_THAT(trusting.doubtful, testing::IsSupersetOf(doubted));
+    }
+    Connection strict(to(honest.port()));
+    strict.accepts = false;
+    EXPECT_EQ(strict.start().end(), Errors::TlsNegotiationFail);
+}
+
+TEST_F(WebsocketConnector, LogsInWithOneTimePasswords) {
+    const auto server = gateway({"--user", "olga:secret", "--user", "ivan:secret:123456"});
+    const auto end = [&](const std::string& password, const std::string& otp = "") {
+        return Connection(to(server.port()), password, otp).start().end();
+    };
+    EXPECT_EQ(end("Secret"), Errors::LoginFail);
+    EXPECT_EQ(end("secret"), Errors::NeedOTP);
+    EXPECT_EQ(end("secret", "654321"), Errors::WrongOTP);
+    EXPECT_EQ(end("secret"), Errors::NeedOTP);
+    EXPECT_TRUE(Connection(to(server.port()), "secret", "123456").start().stands());
+    EXPECT_THAT(lines, Each(Not(HasSubstr("123456"))));
+}
+
+TEST_F(WebsocketConnector, SurvivesOddGateways) {
+    for (const auto option : {"--together", "--odd-writes", "--slow-reading"}) {
+        const auto server = gateway({option});
+        Connection client(to(server.port()));
+        ASSERT_TRUE(client.start().stands()) << option;
+        EXPECT_TRUE(client.echoes({1400, 0, 1, 70'000})) << option;
+    }
+}
+
+TEST_F(WebsocketConnector, TellsHowTheGatewayEndedIt) {
+    const struct {
+        std::vector<std::string> options;
+        Errors expected;
+    } cases[] = {
+        {{"--raw", "8300"}, Errors::ServerNotResponding},
+        {{"--raw", "827fffffffff"}, Errors::ServerNotResponding},
+        {{"--close-at", "handshake"}, Errors::TlsNegotiationFail},
+        {{"--close-at", "request"}, Errors::DisconnectedByServer},
+        {{"--close-at", "configuration"}, Errors::DisconnectedByServer},
+        {{"--close-at", "tunnel"}, Errors::DisconnectedByServer},
+        {{"--close-at", "tunnel", "--no-notice"}, Errors::Unknow},
+    };
+    for (const auto& [options, expected] : cases) {
+        const auto server = gateway(options);
+        EXPECT_EQ(Connection(to(server.port())).start().end(), expected)
+            << testing::PrintToString(options);
+    }
+}
+
+TEST_F(WebsocketConnector, LeavesSilentGateways) {
+    for (const auto stage : {"handshake", "request", "configuration"}) {
+        const auto server = gateway({"--silent-at", stage});
+        Connection client(to(server.port()));
+        client.start().wait([&] { return client.steps.size() > 1; });
+        client.connector.doDisconnect();
+        EXPECT_THAT(client.ends, ElementsAre(Errors::NoError)) << stage;
+    }
+
+    const auto server = gateway({"--ping", "0.05"});
+    const ConnectorTimes times{.heartbeat = 1000ms, .silence = 870ms};
+    Connection client(to(server.port()), "secret", "", times);
+    ASSERT_TRUE(client.start().stands());
+    const auto start = std::chrono::steady_clock::now();
+    while (std::chrono::steady_clock::now() < start + 2 * times.heartbeat) {
+        client.packets.clear();
+        ASSERT_TRUE(client.echoes({100}));
+    }
+    kill(server.process(), SIGSTOP);
+    EXPECT_EQ(client.end(), Errors::ServerNotResponding);
+    kill(server.process(), SIGCONT);
+}
+
+/// A port that accepts one connection.
+class Listener {
+public:
+    Listener() {
+        socklen_t length = sizeof address_;
+        bind(socket_, reinterpret_cast<sockaddr*>(&address_), length);
+        getsockname(socket_, reinterpret_cast<sockaddr*>(&address_), &length);
+        listen(socket_, 0);
+    }
+    ~Listener() { close(); }
+    std::uint16_t port() const { return ntohs(address_.sin_port); }
+    void acceptAndClose() { ::close(accept(socket_, nullptr, nullptr)); }
+    void close() { ::close(std::exchange(socket_, -1)); }
+
+private:
+    int socket_ = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    sockaddr_in address_{AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};
+};
+
+TEST_F(WebsocketConnector, TellsWhyNobodyIsReached) {
+    const auto through = [](std::uint16_t proxy) {
+        auto params = to(443);
+        params.useProxy = true;
+        params.proxyIp = "127.0.0.1";
+        params.proxyPort = proxy;
+        return params;
+    };
+    EXPECT_EQ(Connection(to(443, "gateway.invalid")).start().end(), Errors::ServerUnreach);
+
+    Listener listener;
+    Connection direct(to(listener.port())), proxied(through(listener.port()));
+    direct.start();
+    listener.acceptAndClose();
+    EXPECT_EQ(direct.end(), Errors::TlsNegotiationFail);
+    proxied.start();
+    listener.acceptAndClose();
+    EXPECT_EQ(proxied.end(), Errors::DisconnectedByServer);
+
+    // With one connection waiting, further ones get no answer.
+    Connection waiting(to(listener.port()));
+    waiting.start().wait([&] { return !waiting.steps.empty(); });
+    const ConnectorTimes times{.connecting = 100ms};
+    EXPECT_EQ(Connection(to(listener.port()), "", "", times).start().end(), Errors::ServerUnreach);
+    EXPECT_EQ(Connection(through(listener.port()), "", "", times).start().end(),
+              Errors::TimeOutOnProxy);
+
+    waiting.connector.doDisconnect();
+    listener.close();
+    EXPECT_EQ(Connection(to(listener.port())).start().end(), Errors::PortUnreach);
+
+    const testbed::Program proxy("proxy", {"--basic", "ivan:secret"});
+    EXPECT_EQ(Connection(through(proxy.port())).start().end(), Errors::LoginFailOnProxy);
+}
+
+TEST_F(WebsocketConnector, SpeaksTheTlsOfOlderGatewaysWithTheirCertificates) {
+    const osslwrap::Owned<SSL_CTX, SSL_CTX_free> context(SSL_CTX_new(TLS_server_method()));
+    SSL_CTX_set_min_proto_version(context.get(), TLS1_VERSION);
+    SSL_CTX_use_certificate_chain_file(context.get(), (files_ / "server.pem").c_str());
+    SSL_CTX_use_PrivateKey_file(context.get(), (files_ / "server.key").c_str(), SSL_FILETYPE_PEM);
+    SSL_CTX_set_verify(context.get(), SSL_VERIFY_PEER | SSL_VERIFY_FAIL_IF_NO_PEER_CERT,
+                       [](int, X509_STORE_CTX*) { return 1; });
+    const osslwrap::Bio server(BIO_new_accept("127.0.0.1:0"));
+    ASSERT_EQ(BIO_do_accept(server.get()), 1);
+    const auto port = static_cast<std::uint16_t>(std::stoi(BIO_get_accept_port(server.get())));
+
+    const auto ordinary = std::make_shared<Credentials>("user", "user");
+    const auto old = std::make_shared<Credentials>("user", "user");
+    old->userCert = std::make_shared<crypto::x509Cert>();
+    old->userCert->load(gostkeys::oldCertificate(gostkeys::openKey(files_ / "user.key"), "User",
+                                                 gostkeys::openKey(files_ / "root.key"), "Root"));
+    for (const auto& [user, version] : {std::pair(ordinary, "TLSv1.2"), std::pair(old, "TLSv1")}) {
+        Connection client(to(port), "");
+        client.start(user);
+        ASSERT_EQ(BIO_do_accept(server.get()), 1);
+        osslwrap::Owned<SSL, SSL_free> tls(SSL_new(context.get()));
+        BIO* const connection = BIO_pop(server.get());
+        SSL_set_bio(tls.get(), connection, connection);
+        EXPECT_EQ(SSL_accept(tls.get()), 1) << osslwrap::lastError();
+        EXPECT_STREQ(SSL_get_version(tls.get()), version);
+
+        char request[1000];
+        EXPECT_GT(SSL_read(tls.get(), request, sizeof request), 0);
+        const linger reset{1, 0};
+        setsockopt(SSL_get_fd(tls.get()), SOL_SOCKET, SO_LINGER, &reset, sizeof reset);
+        tls.reset();
+        EXPECT_EQ(client.end(), Errors::DisconnectedByServer);
+    }
+}
+
+TEST_F(WebsocketConnector, ReportsUnusableKeys) {
+    EXPECT_EQ(Connection(to(443)).start(std::make_shared<Credentials>("user", "root")).end(),
+              Errors::InternalFatalError);
+}
+
+TEST_F(WebsocketConnector, ServesOnce) {
+    Connection unused(to(443)), used(to(1));
+    unused.connector.doDisconnect();
+    unused.connector.doDisconnect();
+    EXPECT_THAT(unused.ends, ElementsAre(Errors::NoError));
+
+    used.start();
+    EXPECT_EQ(used.connector.startConnect(nullptr), Errors::InternalFatalError);
+    EXPECT_EQ(used.end(), Errors::PortUnreach);
+    used.connector.doDisconnect();
+    EXPECT_THAT(used.ends, ElementsAre(Errors::PortUnreach));
+}
+
+TEST_F(WebsocketConnector, EndsAtAnyMoment) {
+    const auto server = gateway({"--ping", "0.001"});
+    std::minstd_rand random;
+    for (int i = 0; i < 100; ++i) {
+        Connection client(to(server.port()));
+        client.start();
+        const std::jthread tunnel([&](std::stop_token stop) {
+            while (!stop.stop_requested()) client.connector.sendBinary({1, 2, 3});
+        });
+        if (random() % 2) client.stands();
+        std::this_thread::sleep_for(std::chrono::microseconds(random() % 10'000));
+        if (random() % 2) {
+            // It closes only what it has accepted already.
+            while (!client.wait([] { return false; }, 1ms)) kill(server.process(), SIGUSR1);
+        }
+        client.connector.doDisconnect();
+        EXPECT_THAT(client.ends, testing::SizeIs(1));
+    }
+}
+
+}  // namespace
