@@ -70,7 +70,9 @@ public:
         connector.onSocketCreated = [this](int, const std::string& address) {
             report([&] { steps.push_back("socket to " + address); });
         };
-        connector.onSocketConnected = [this](int) { report([&] { steps.push_back("connected"); }); };
+        connector.onSocketConnected = [this](int) {
+            report([&] { steps.push_back("connected"); });
+        };
         connector.onConnected = [this] { report([&] { steps.push_back("requested"); }); };
         connector.onDisconnecting = [this](Errors error) {
             report([&] { ends.push_back(error); });
