@@ -13,6 +13,12 @@ Bytes element(std::uint8_t tag, std::initializer_list<View> content) {
     return out;
 }
 
+std::span<std::uint8_t> elementAt(const std::uint8_t* element) {
+    if (!element) return {};
+    return {const_cast<std::uint8_t*>(element),
+            std::size_t{ASN1_header_legth(element)} + ASN1_get_block_length(element)};
+}
+
 Element Reader::next() {
     if (rest_.size() < 2) throw Malformed();
     const std::size_t header = ASN1_header_legth(rest_.data());

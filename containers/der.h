@@ -30,6 +30,20 @@ Bytes element(std::uint8_t tag, std::initializer_list<View> content);
 /// Thrown for an element that is missing, is another one, or reaches beyond what surrounds it.
 struct Malformed {};
 
+/// What an operation answers, or `otherwise` for malformed elements.
+template <typename Result>
+Result valueOr(Result otherwise, auto&& operation) {
+    try {
+        return operation();
+    } catch (const Malformed&) {
+        return otherwise;
+    }
+}
+
+/// The bytes of the element that begins here, as many as it announces; none for null. As with
+/// strchr, those who may write to them still may.
+std::span<std::uint8_t> elementAt(const std::uint8_t* element);
+
 struct Element {
     std::uint8_t tag;
     std::span<std::uint8_t> whole, content;

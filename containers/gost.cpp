@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "twcrypt/hash.h"
-
 namespace gost {
 
 binstr_t asString(View bytes) {
@@ -55,6 +53,18 @@ twcStatus_t hash94(View data, const std::uint8_t* start, std::uint8_t* digest) {
     twcGostHash94Init(&context, 0, start);
     twcGostHash94Update(&context, data.data(), data.size());
     return twcGostHash94Finalize(&context, digest);
+}
+
+twcStatus_t deriveKey(Derivation& derive, View password, View salt, std::uint32_t iterations,
+                      std::span<std::uint8_t> key) {
+    const binstr_t secret = asString(password), start = asString(salt);
+    genkey_t out = asKey(key);
+    twcPKCS5Request_t request{};
+    request.key = &out;
+    request.iterations = iterations;
+    request.password = &secret;
+    request.salt = &start;
+    return derive(&request);
 }
 
 }  // namespace gost

@@ -5,11 +5,14 @@
 #include <span>
 
 #include "common/wipe.h"
-#include "twcrypt/cipher.h"
+#include "twcrypt/pkcs5.h"
 
 namespace gost {
 
 using View = std::span<const std::uint8_t>;
+inline View view(const void* data, std::size_t length) {
+    return {static_cast<const std::uint8_t*>(data), length};
+}
 
 /// The caller's bytes as the library takes them.
 binstr_t asString(View bytes);
@@ -36,5 +39,10 @@ private:
 twcStatus_t hash2012(View data, std::uint32_t bits, std::uint8_t* digest);
 /// GOST R 34.11-94; a null `start` stands for zeros.
 twcStatus_t hash94(View data, const std::uint8_t* start, std::uint8_t* digest);
+
+/// PBKDF2, for any salt and any number of iterations. Fills all of `key`.
+using Derivation = decltype(twcpPKCS5GostDeriveKey94NoCheck);
+twcStatus_t deriveKey(Derivation& derive, View password, View salt, std::uint32_t iterations,
+                      std::span<std::uint8_t> key);
 
 }  // namespace gost

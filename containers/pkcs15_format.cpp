@@ -145,21 +145,6 @@ Reader find(Reader elements, View path) {
         if (const auto found = follow(elements.next(), path)) return *found;
 }
 
-/// The token's elements behind its version.
-Reader openToken(std::span<std::uint8_t> container) {
-    Reader data = Reader(container).enter(Sequence);
-    data.version(0);
-    while (true) {
-        const Element element = data.next();
-        if (element.tag != Sequence) continue;
-        Reader inside(element.content);
-        if (!std::ranges::equal(inside.next().whole, pkcs15_content)) continue;
-        Reader token = inside.enter(context(0)).enter(OctetString).enter(Sequence);
-        token.version(0);
-        return token;
-    }
-}
-
 }  // namespace
 
 constinit const Form gost2001{
@@ -219,6 +204,20 @@ Envelope readEnvelope(Reader content) {
     algorithm.take(ObjectIdentifier);
     const auto iv = algorithm.enter(Sequence).octets(8);
     return {key, iv, encrypted.take(ciphertext_tag).content};
+}
+
+Reader openToken(std::span<std::uint8_t> container) {
+    Reader data = Reader(container).enter(Sequence);
+    data.version(0);
+    while (true) {
+        const Element element = data.next();
+        if (element.tag != Sequence) continue;
+        Reader inside(element.content);
+        if (!std::ranges::equal(inside.next().whole, pkcs15_content)) continue;
+        Reader token = inside.enter(context(0)).enter(OctetString).enter(Sequence);
+        token.version(0);
+        return token;
+    }
 }
 
 AuthenticatedData readAuthenticatedData(const Form& form, std::span<std::uint8_t> container) {

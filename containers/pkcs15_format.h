@@ -66,6 +66,8 @@ struct Token {
 };
 
 // All of them throw der::Malformed.
+/// The token's elements behind its version.
+der::Reader openToken(std::span<std::uint8_t> container);
 Envelope readEnvelope(der::Reader content);
 AuthenticatedData readAuthenticatedData(const Form& form, std::span<std::uint8_t> container);
 Token readToken(const Form& form, std::span<std::uint8_t> container);

@@ -25,14 +25,7 @@ Vault::Vault(const Form& form, View key) : form_(form) {
 }
 
 Vault::Vault(const Token& token, View password) : form_(token.form) {
-    const binstr_t secret = gost::asString(password), salt = gost::asString(token.salt);
-    genkey_t key = gost::asKey(key_);
-    twcPKCS5Request_t request{};
-    request.key = &key;
-    request.iterations = token.iterations;
-    request.password = &secret;
-    request.salt = &salt;
-    must(form_.derive(&request));
+    must(gost::deriveKey(*form_.derive, password, token.salt, token.iterations, key_));
 }
 
 void Vault::seal(View value, const Envelope& envelope, const Random& random) const {

@@ -2,31 +2,15 @@
 
 #include <cstring>
 
-#include "twcrypt/hash.h"
-#include "twcrypt/pkcs5.h"
 #include "xcont/gost.h"
 
-namespace {
+using gost::view;
 
-gost::View view(const void* data, std::size_t length) {
-    return {static_cast<const std::uint8_t*>(data), length};
-}
+namespace {
 
 gost::Cipher cipher(const twcGost89Sbox_t* sbox, std::uint32_t mode, const type_u256* key,
                     const type_u64* iv = nullptr) {
     return {reinterpret_cast<twcSbox_t>(sbox), mode, key->bytes, iv ? iv->bytes : nullptr};
-}
-
-int pbkdf2(decltype(twcpPKCS5GostDeriveKey94NoCheck) derive, gost::View password, gost::View salt,
-           std::uint16_t iterations, type_u256* key) {
-    const binstr_t secret = gost::asString(password), start = gost::asString(salt);
-    genkey_t out = gost::asKey(key->bytes);
-    twcPKCS5Request_t request{};
-    request.key = &out;
-    request.iterations = iterations;
-    request.password = &secret;
-    request.salt = &start;
-    return derive(&request);
 }
 
 }  // namespace
@@ -89,12 +73,12 @@ int GOST_34_11_94_HMAC(const void* data, uint32_t length, const void* key, uint8
 
 int pkcs5_PBKDF2(const void* password, uint8_t password_length, const void* salt,
                  uint8_t salt_length, uint16_t iterations, type_u256* key) {
-    return pbkdf2(twcpPKCS5GostDeriveKey94NoCheck, view(password, password_length),
-                  view(salt, salt_length), iterations, key);
+    return gost::deriveKey(twcpPKCS5GostDeriveKey94NoCheck, view(password, password_length),
+                           view(salt, salt_length), iterations, key->bytes);
 }
 
 int pkcs5_PBKDF2_2012(const void* password, uint8_t password_length, const void* salt,
                       uint8_t salt_length, uint16_t iterations, type_u256* key) {
-    return pbkdf2(twcpPKCS5GostDeriveKey2012NoCheck, view(password, password_length),
-                  view(salt, salt_length), iterations, key);
+    return gost::deriveKey(twcpPKCS5GostDeriveKey2012NoCheck, view(password, password_length),
+                           view(salt, salt_length), iterations, key->bytes);
 }

@@ -2,6 +2,8 @@
 #include "twcrypt/sign.h"
 #include "xcont/gost.h"
 
+using gost::view;
+
 namespace {
 
 struct Secrets {
@@ -9,10 +11,6 @@ struct Secrets {
     int private_key_length;
     const void* k;  // as long as the key
 };
-
-gost::View view(const void* data, int length) {
-    return {static_cast<const std::uint8_t*>(data), static_cast<std::size_t>(length)};
-}
 
 int sign(const gost3410_param_t& curve, const Secrets& secrets, const std::uint8_t* digest,
          void* signature) {

@@ -19,7 +19,7 @@ using Bytes = std::vector<std::uint8_t>;
 using Vector = nlohmann::json;
 
 inline Vector load(const std::string& name) {
-    std::ifstream in(TEST_DATA "/vectors/" + name + ".json");
+    std::ifstream in(TESTBED "/../gostcrypt/tests/vectors/" + name + ".json");
     if (!in) throw std::runtime_error("no vectors " + name);
     return Vector::parse(in);
 }

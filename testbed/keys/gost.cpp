@@ -51,11 +51,11 @@ Bytes encrypt(const char* table, View key, View iv, View data) {
     return out;
 }
 
-Bytes mac(View key, View data) {
+Bytes mac(View key, View data, const char* table) {
     startLibrary();
     gcry_mac_hd_t context;
     must(gcry_mac_open(&context, GCRY_MAC_GOST28147_IMIT, 0, nullptr));
-    must(gcry_mac_ctl(context, GCRYCTL_SET_SBOX, const_cast<char*>(hashTable), 0));
+    must(gcry_mac_ctl(context, GCRYCTL_SET_SBOX, const_cast<char*>(table), 0));
     must(gcry_mac_setkey(context, key.data(), key.size()));
     must(gcry_mac_write(context, data.data(), data.size()));
     Bytes value(8);

@@ -21,8 +21,8 @@ inline void append(Bytes& to, View more) {
 
 /// GOST 28147-89 in CFB, or in ECB without an IV.
 Bytes encrypt(const char* table, View key, View iv, View data);
-/// Its MAC, under the table of hashes: 8 bytes.
-Bytes mac(View key, View data);
+/// Its MAC: 8 bytes.
+Bytes mac(View key, View data, const char* table = hashTable);
 /// The MAC of GOST R 34.13-2015 with Magma: 8 bytes. Not for empty data.
 Bytes magmaMac(View key, View data);
 

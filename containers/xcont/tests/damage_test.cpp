@@ -1,10 +1,9 @@
 // Containers that are cut, altered or opened under a wrong password, by the thousand.
-#include <dlfcn.h>
 #include <sys/random.h>
 
 #include "containers/asn1.h"
+#include "containers/tests/quick_passwords.h"
 #include "containers/xcont/tests/sealed.h"
-#include "twcrypt/pkcs5.h"
 
 using namespace sealed;
 
@@ -12,26 +11,11 @@ namespace {
 
 bool no_random = false;
 
-/// One round instead of 2000.
-twcStatus_t deriveQuickly(const char* name, twcPKCS5Request_t* request) {
-    request->iterations = 1;
-    return reinterpret_cast<decltype(&twcpPKCS5GostDeriveKey94NoCheck)>(dlsym(RTLD_NEXT, name))(
-        request);
-}
-
 }  // namespace
 
-// The libraries find these before the real ones.
-extern "C" {
-twcStatus_t twcpPKCS5GostDeriveKey94NoCheck(twcPKCS5Request_t* request) {
-    return deriveQuickly("twcpPKCS5GostDeriveKey94NoCheck", request);
-}
-twcStatus_t twcpPKCS5GostDeriveKey2012NoCheck(twcPKCS5Request_t* request) {
-    return deriveQuickly("twcpPKCS5GostDeriveKey2012NoCheck", request);
-}
-[[gnu::visibility("default")]] int getentropy(void* buffer, size_t length) {
+// The library finds this before the real one.
+extern "C" [[gnu::visibility("default")]] int getentropy(void* buffer, size_t length) {
     return no_random || getrandom(buffer, length, 0) != static_cast<ssize_t>(length) ? -1 : 0;
-}
 }
 
 namespace {

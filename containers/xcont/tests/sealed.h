@@ -1,26 +1,10 @@
 // Containers of both forms, made and opened the way their users do.
 #pragma once
 
-#include <gtest/gtest.h>
-
-#include <string>
-#include <string_view>
-#include <vector>
-
-#include "common/hex.h"
+#include "containers/tests/keycontainer.h"
 #include "xcont/pkcs15.h"
 
 namespace sealed {
-
-using Bytes = std::vector<std::uint8_t>;
-
-inline constexpr std::string_view password = "correct horse";
-
-inline Bytes counting(std::size_t count, std::uint8_t first) {
-    Bytes out(count);
-    for (auto& byte : out) byte = first++;
-    return out;
-}
 
 /// One way to make and open containers.
 struct Kind {
@@ -84,14 +68,5 @@ private:
 };
 
 inline constexpr Kind gost2001{1, 32, 0x10}, gost2012{2, 32, 0x10}, gost2012_512{2, 64, 0x10};
-
-inline std::string hex(std::span<const std::uint8_t> bytes) {
-    std::string out;
-    for (const auto byte : bytes) {
-        out += "0123456789abcdef"[byte >> 4];
-        out += "0123456789abcdef"[byte & 15];
-    }
-    return out;
-}
 
 }  // namespace sealed
