@@ -171,6 +171,31 @@ TEST_F(EapTest, TheGatewayHasToProveItself) {
     EXPECT_THAT(errors, ElementsAre(Error::CheckValidationValue));
 }
 
+TEST_F(EapTest, TheGatewayMustLeaveNothingOut) {
+    using k3gateway::Record;
+    gateway.fragment = 65'000;
+    const std::pair<int, Record::Type> cases[] = {
+        {3, Record::start},       {3, Record::serverRandom}, {3, Record::serverCertificates},
+        {4, Record::serverValue}, {4, Record::transitKey},   {4, Record::commonKey},
+    };
+    for (const auto& [changed, type] : cases)
+        for (const bool empty : {false, true}) {
+            authenticate([&](int number, const std::string& bytes) {
+                if (number != changed) return bytes;
+                auto packet = *k3gateway::unpackPacket(bytes);
+                auto message = k3gateway::unpack(packet.data.substr(2));
+                const auto record = std::ranges::find(message, type, &Record::type);
+                if (empty)
+                    record->data.clear();
+                else
+                    message.erase(record);
+                packet.data.replace(2, packet.data.npos, pack(message));
+                return pack(packet);
+            });
+            EXPECT_THAT(errors, ElementsAre(Error::InternalFatalError)) << type << empty;
+        }
+}
+
 TEST_F(EapTest, TheUserDecidesOnTheCertificate) {
     authorities = certificateFile("root.p7b", "2012-256");
     authenticate();
