@@ -148,6 +148,21 @@ TEST_P(Cms, OpenSslAcceptsWhatIsSigned) {
         }
 }
 
+TEST_P(Cms, AcceptsWhatOpenSslSigns) {
+    const std::string file = folder.path() / "message";
+    testbed::run("printf '" + content +
+                 "' | openssl cms -sign -binary -nodetach -outform DER -signer " +
+                 kind.file("user.pem").string() + " -inkey " + kind.file("user.key").string() +
+                 " -out " + file);
+    const Bytes message = testbed::read(file);
+    EXPECT_EQ(CMS_get_version(message.data()), kind.size + 1);
+    const auto parts = CMS_SignedData_parse(message.data());
+    ASSERT_EQ(parts.error, 0);
+    EXPECT_EQ(std::string(parts.content, parts.content + parts.contentLen), content);
+    EXPECT_EQ(Bytes(parts.cert, parts.cert + parts.certLen), kind.certificate());
+    EXPECT_EQ(kind.check(parts, content), 5);
+}
+
 TEST_P(Cms, SignsAndVerifiesDigests) {
     const TSecretKey key = kind.key();
     const Bytes certificate = kind.certificate();
