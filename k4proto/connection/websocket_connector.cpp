@@ -19,6 +19,7 @@ namespace asio = boost::asio;
 namespace ssl = boost::asio::ssl;
 using asio::ip::tcp;
 using boost::system::error_code;
+using Clock = std::chrono::steady_clock;
 
 /// What the session is told about the end of a connection.
 Errors toErrors(const error_code& error) {
@@ -200,7 +201,8 @@ void websocketConnector::initWsProto() {
 
 void websocketConnector::resolve() {
     connectionTimer_.async_wait([this](const error_code& error) {
-        if (error) return;
+        // It may have fired just before the connection stood.
+        if (error || connectionTimer_.expiry() > Clock::now()) return;
         log::info("websocketConnectror connection timeout");
         doClose(params_.useProxy ? proxy::category.code(Errors::TimeOutOnProxy)
                                  : asio::error::host_unreachable);
@@ -223,7 +225,7 @@ void websocketConnector::doConnect(const tcp::resolver::results_type& addresses)
         socket.set_option(tcp::no_delay(true), ignored);  // a lone packet must not wait for others
         if (onSocketCreated) onSocketCreated(socket.native_handle(), address);
         if (onSocketConnected) onSocketConnected(socket.native_handle());
-        connectionTimer_.cancel();
+        connectionTimer_.expires_at(Clock::time_point::max());
         if (params_.useProxy)
             doProxyConnect();
         else

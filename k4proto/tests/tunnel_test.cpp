@@ -20,16 +20,8 @@ namespace {
 using Packet = std::vector<unsigned char>;
 
 // UDP from the client to the gateway, which sends it back.
-constexpr auto question =
-                   "450000200000000040110000"
-                   "0a080002"
-                   "0a080001"
-                   "12340007000c000074657374"_hex,
-               answer =
-                   "450000200000000040110000"
-                   "0a080001"
-                   "0a080002"
-                   "00071234000c000074657374"_hex;
+constexpr auto sent = "4500002000000000401100000a0800020a08000112340007000c000074657374"_hex;
+constexpr auto back = "4500002000000000401100000a0800010a08000200071234000c000074657374"_hex;
 
 const K4SecContainer seed(std::string_view("0123456789012345678901234567890123456789")),
     password(std::string_view("пароль"));
@@ -95,9 +87,9 @@ protected:
         session.setOnDisconnected([this](Errors error) { owner->note(errToStr(error)); });
         session.startConnect();
         owner->waitFor("10.8.0.2");
-        owner->device->onReadPacket(question.data(), question.size());
+        owner->device->onReadPacket(sent.data(), sent.size());
         owner->waitFor("packet");
-        EXPECT_THAT(owner->received, ElementsAre(Packet(answer.begin(), answer.end())));
+        EXPECT_THAT(owner->received, ElementsAre(Packet(back.begin(), back.end())));
         session.disconnect();
         owner->waitFor("idle");
         EXPECT_THAT(owner->events, HasSubstr("NoError"));
