@@ -12,18 +12,18 @@
 #include <stdexcept>
 #include <string>
 #include <thread>
+#include <utility>
 #include <vector>
 
 #include "testbed/certificates/openssl.h"
 
 namespace testbed {
 
-/// A gateway or a proxy on a free port of 127.0.0.1. It runs until the object goes, or the thread
-/// that made it.
-class Program {
+/// One of them at work. It runs until the object goes, or the thread that made it.
+class Process {
 public:
     /// The folder's name and what its `--help` tells.
-    Program(const std::string& name, std::vector<std::string> arguments) {
+    Process(const std::string& name, std::vector<std::string> arguments) {
         arguments.insert(arguments.begin(), TESTBED_PROGRAMS "/" + name);
         std::vector<char*> line;
         for (auto& argument : arguments) line.push_back(argument.data());
@@ -40,18 +40,11 @@ public:
             _exit(127);
         }
         close(output);
-        try {
-            port_ = static_cast<std::uint16_t>(std::stoi(waitFor("listening on port ")));
-        } catch (...) {
-            stop();
-            throw;
-        }
     }
-    Program(const Program&) = delete;
-    Program& operator=(const Program&) = delete;
-    ~Program() { stop(); }
+    Process(const Process&) = delete;
+    Process& operator=(const Process&) = delete;
+    ~Process() { stop(); }
 
-    std::uint16_t port() const { return port_; }
     pid_t process() const { return process_; }
 
     /// What it has printed so far.
@@ -86,7 +79,19 @@ private:
     const std::string output_ = folder_.path() / "output";
     pid_t process_ = 0;
     int status_ = 0;
-    std::uint16_t port_ = 0;
+};
+
+/// A gateway or a proxy on a free port of 127.0.0.1.
+class Program : public Process {
+public:
+    Program(const std::string& name, std::vector<std::string> arguments)
+        : Process(name, std::move(arguments)),
+          port_(static_cast<std::uint16_t>(std::stoi(waitFor("listening on port ")))) {}
+
+    std::uint16_t port() const { return port_; }
+
+private:
+    const std::uint16_t port_;
 };
 
 }  // namespace testbed

@@ -1,0 +1,108 @@
+// Tunnels as users have them: programs on this machine reach a network behind a gateway.
+#include <gmock/gmock.h>
+
+#include <boost/asio.hpp>
+
+#include <algorithm>
+#include <random>
+
+#include "testbed/program.h"
+#include "testbed/tunnel/network.h"
+
+namespace {
+
+namespace asio = boost::asio;
+using asio::ip::tcp;
+using testing::HasSubstr;
+
+const std::string officeAddress = "10.8.0.1";
+
+/// Sends 100 MB. Answers whether they arrive as they are.
+bool transfer(tcp::socket& from, tcp::socket& to) {
+    std::vector<std::uint64_t> sent(12'500'000), received(sent.size());
+    std::ranges::generate(sent, std::mt19937_64());
+    const std::jthread sender([&] { asio::write(from, asio::buffer(sent)); });
+    asio::read(to, asio::buffer(received));
+    return sent == received;
+}
+
+/// Both ends have seen the other one go, so that no packet is still to come.
+void finish(tcp::socket& one, tcp::socket& other) {
+    boost::system::error_code end;
+    for (auto* const socket : {&one, &other}) socket->shutdown(tcp::socket::shutdown_send);
+    for (auto* const socket : {&one, &other}) {
+        char none;
+        socket->read_some(asio::buffer(&none, 1), end);
+        EXPECT_EQ(end, asio::error::eof);
+    }
+}
+
+class Tunnel : public testing::Test {
+protected:
+    void SetUp() override {
+        try {
+            testbed::enterNewNetwork();
+        } catch (const std::system_error& error) {
+            GTEST_SKIP() << error.what();
+        }
+        office_.emplace();
+    }
+
+    /// The office is reached: 100 MB go there or come from there, and it answers pings.
+    void expectTraffic(bool fromOffice) const {
+        asio::io_context context;
+        auto acceptor = office_->inside([&] {
+            return tcp::acceptor(context, {asio::ip::make_address(officeAddress), 0});
+        });
+        // Less than the client's queue holds: dropped packets would upset the counters.
+        acceptor.set_option(tcp::socket::send_buffer_size(200'000));
+        tcp::socket here(context, tcp::v4());
+        here.set_option(tcp::socket::send_buffer_size(200'000));
+        here.connect(acceptor.local_endpoint());
+        tcp::socket there = acceptor.accept();
+        EXPECT_TRUE(fromOffice ? transfer(there, here) : transfer(here, there));
+        finish(here, there);
+        EXPECT_THAT(testbed::run("ping -c 3 -i 0.01 " + officeAddress), HasSubstr("3 received"));
+    }
+
+    std::optional<testbed::Network> office_;
+    const std::filesystem::path files_ = testbed::certificates("2012-256");
+};
+
+TEST_F(Tunnel, LeadsThroughANewerGateway) {
+    testbed::run("ip tuntap add office mode tun");
+    testbed::Program gateway("k4gateway",
+                             {"--certificate", files_ / "server.pem", "--key",
+                              files_ / "server.key", "--user", "ivan:secret", "--clients",
+                              files_ / "root.pem", "--tun", "office"});
+    office_->take("office");
+    office_->inside([] {
+        return testbed::run("ip address add " + officeAddress +
+                            "/24 dev office && ip link set office up");
+    });
+    const testbed::Program proxy("proxy", {"--ntlm", "Corp\\ivan:password"});
+    const testbed::TemporaryFolder keys;
+    testbed::run(TESTBED_PROGRAMS "/profiles " + files_.string() + " " + keys.path().string());
+
+    const std::vector<std::string> withLogin = {"--user", "ivan:secret"},
+                                   withCertificate = {
+                                       "--certificate", files_ / "user.cer",
+                                       "--key", keys.path() / "private.key:key",
+                                       "--proxy", "127.0.0.1:" + std::to_string(proxy.port()),
+                                       "--ntlm", "Corp\\ivan:password"};
+    int number = 0;
+    for (auto options : {withLogin, withCertificate}) {
+        options.insert(options.end(),
+                       {"--gateway", "127.0.0.1:" + std::to_string(gateway.port()),
+                        "--authorities", files_ / "root.p7b"});
+        testbed::Process client("k4client", options);
+        client.waitFor("device kvr0 is up");
+        expectTraffic(options.front() == "--certificate");
+        EXPECT_EQ(client.stop(), 0) << client.output();
+        const auto ofGateway = gateway.waitFor("client " + std::to_string(++number) + " sent ");
+        EXPECT_THAT(ofGateway, testing::StartsWith(client.waitFor("sent ")));
+    }
+    EXPECT_EQ(gateway.stop(), 0);
+}
+
+}  // namespace
