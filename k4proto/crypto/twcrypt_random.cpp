@@ -37,15 +37,15 @@ twcStatus_t draw(random_t& generator, void* out, std::size_t size, K4SecContaine
         k4proto::log::error("twcryptRandom::generateImpl not ready");
         return TWC_STATUS_FAILED;
     }
-    K4SecContainer seed;
-    seed.init(gost_seed_len);
+    // On the stack: TLS draws for every record.
+    kvr::Wiped<random_seed_t> seed;
     int updated;
-    if (const auto status = random_generate(&generator, out, size, &updated, asSeed(seed))) {
+    if (const auto status = random_generate(&generator, out, size, &updated, &seed)) {
         k4proto::log::error("twcryptRandom::generateImpl random_generate err code: {}", status);
         return status;
     }
     if (updated) {
-        next = std::move(seed);
+        next.assign(&seed, gost_seed_len);
         k4proto::log::info("twcryptRandom::generate seed updated!");
     }
     return TWC_STATUS_OK;
