@@ -1,7 +1,10 @@
-// ./dev bench k4: packets to a gateway on this machine, beside plain OpenSSL that sends the same
-// frames, eight to a record.
+// ./dev bench k4: packets from a tunnel device to a gateway on this machine and back, beside plain
+// OpenSSL that sends the same frames, eight to a record.
+#include <netinet/in.h>
 #include <netinet/tcp.h>
+#include <openssl/rand.h>
 #include <openssl/ssl.h>
+#include <sched.h>
 
 #include <algorithm>
 #include <atomic>
@@ -9,8 +12,8 @@
 #include <cstdio>
 #include <thread>
 
-#include "k4proto/connection/outgoing_frames.h"
-#include "k4proto/connection/websocket_connector.h"
+#include "k4proto/client.h"
+#include "k4proto/connection/ws_protocol.h"
 #include "k4proto/crypto/osslwrap.h"
 #include "testbed/program.h"
 
@@ -22,7 +25,9 @@ using Packet = std::vector<unsigned char>;
 
 constexpr auto duration = 1s;
 constexpr int runs = 5;
-constexpr int onTheirWay = 256;  // echoed packets at a time
+constexpr int onTheirWay = 512;  // echoed packets at a time
+constexpr int refill = 64;       // so many are sent when as many have come back
+const K4SecContainer login("ivan"), password("secret");
 
 void must(bool success, const char* what) {
     if (success) return;
@@ -30,53 +35,80 @@ void must(bool success, const char* what) {
     std::exit(1);
 }
 
-std::shared_ptr<crypto::credProvider> credentials() {
-    const auto roots = testbed::read(testbed::certificates("2012-256") / "root.p7b");
-    const auto provider =
-        crypto::credProvider::createOneSide({roots.begin(), roots.end()}, {}, false);
-    provider->onUpdateSeed = [](const K4SecContainer&) { return true; };
-    const auto bundle = std::make_shared<k4proto::CryptoBundle_t>();
-    bundle->seed.init(40);
-    must(provider->extract(bundle) == crypto::cryptoError::NoError, "credentials");
-    return provider;
+/// UDP, which the gateway counts at port 9 and sends back from any other.
+Packet packetOf(std::size_t size, bool echoed) {
+    Packet packet(size);
+    packet[0] = 0x45;
+    packet[9] = IPPROTO_UDP;
+    packet[23] = echoed ? 7 : 9;
+    return packet;
 }
 
 /// Sends for a while. Answers how many packets.
 using Sender = std::size_t (*)(std::uint16_t port, const Packet& packet, bool echoed);
 
-std::size_t sendWithConnector(std::uint16_t port, const Packet& packet, bool echoed) {
+/// In place of a device.
+struct Device : Tunnel, TunnelFactory, std::enable_shared_from_this<Device> {
+    std::shared_ptr<Tunnel> create() override { return shared_from_this(); }
+    bool open() override { return true; }
+    bool up(const k4proto::IpConfig&, std::string&) override {
+        isUp = true;
+        isUp.notify_one();
+        return true;
+    }
+    void down() override {}
+    void setFd(int) override {}
+    void socketCreated(int, const std::string&) override {}
+    int write(const unsigned char*, std::size_t) override {
+        if (--waiting == onTheirWay - refill) waiting.notify_one();
+        return 0;
+    }
+
+    std::atomic<bool> isUp = false;
+    std::atomic<int> waiting = 0;
+};
+
+std::size_t sendWithClient(std::uint16_t port, const Packet& packet, bool echoed) {
+    static const auto roots = testbed::read(testbed::certificates("2012-256") / "root.p7b");
     k4proto::ConnectionParams params;
     params.serverIp = "127.0.0.1";
     params.serverPort = port;
-    k4proto::connection::websocketConnector connector(params, K4SecContainer("ivan"),
-                                                      K4SecContainer("secret"), {});
-    std::atomic<int> up = 0, waiting = 0;
-    connector.onTextData = [&](const std::string&) {
-        up = 1;
-        up.notify_one();
-    };
-    connector.onBinaryData = [&](const unsigned char*, std::size_t) {
-        if (--waiting == onTheirWay / 2) waiting.notify_one();
-    };
-    static const auto provider = credentials();
-    connector.startConnect(provider);
-    up.wait(0);
+    const auto device = std::make_shared<Device>();
+    k4proto::client client(params, {roots.begin(), roots.end()}, {}, login, password, device);
+    client.setGetSeedOnly([] {
+        const auto bundle = std::make_shared<k4proto::CryptoBundle_t>();
+        bundle->seed.init(40);
+        return bundle;
+    });
+    client.setOnUpdateSeed([](const K4SecContainer&) { return true; });
+    client.setOnConnecting([](k4proto::ConnectingStage) {});
+    client.setOnIdle([] {});
+    client.setOnDisconnected([](k4proto::Errors error) {
+        must(error == k4proto::Errors::NoError, k4proto::errToStr(error).c_str());
+    });
+    client.startConnect();
+    device->isUp.wait(false);
+
     std::size_t sent = 0;
-    const std::size_t burst = echoed ? onTheirWay / 2 : 512;
+    const std::size_t burst = echoed ? refill : 512;
     for (const auto end = Clock::now() + duration; Clock::now() < end; sent += burst) {
-        for (std::size_t i = 0; i < burst; ++i) connector.sendBinary(packet);
+        for (std::size_t i = 0; i < burst; ++i) device->onReadPacket(packet.data(), packet.size());
         if (echoed) {
-            waiting += static_cast<int>(burst);
-            for (int now; (now = waiting) > onTheirWay / 2;) waiting.wait(now);
+            device->waiting += refill;
+            for (int now; (now = device->waiting) > onTheirWay - refill;) device->waiting.wait(now);
         } else {
             std::this_thread::sleep_for(1ms);  // more come than can be encrypted, and are dropped
         }
     }
-    connector.doDisconnect();
+    client.disconnect();
     return sent;
 }
 
 std::size_t sendWithOpenssl(std::uint16_t port, const Packet& packet, bool echoed) {
+    // With its own random generator.
+    const std::unique_ptr<const RAND_METHOD, decltype(&RAND_set_rand_method)> libraryRandom(
+        RAND_get_rand_method(), RAND_set_rand_method);
+    RAND_set_rand_method(nullptr);
     const osslwrap::Owned<SSL_CTX, SSL_CTX_free> context(SSL_CTX_new(TLS_client_method()));
     SSL_CTX_set_max_proto_version(context.get(), TLS1_2_VERSION);
     const osslwrap::Bio connection(BIO_new_ssl_connect(context.get()));
@@ -90,8 +122,7 @@ std::size_t sendWithOpenssl(std::uint16_t port, const Packet& packet, bool echoe
         must(BIO_write(connection.get(), bytes.data(), length) == length, "write");
     };
     char received[16384];
-    write(k4proto::ws::generateHandShake("127.0.0.1", K4SecContainer("ivan"),
-                                         K4SecContainer("secret"), false));
+    write(k4proto::ws::generateHandShake("127.0.0.1", login, password, false));
     for (std::string answer; !answer.ends_with("}]}");)
         answer.append(received, std::max(0, BIO_read(connection.get(), received, sizeof received)));
 
@@ -120,12 +151,11 @@ void measure(std::size_t size, bool echoed) {
     const testbed::Program gateway(
         "k4gateway", {"--certificate", files / "server.pem", "--key", files / "server.key",
                       "--user", "ivan:secret", "--ping", "0"});
-    Packet packet(size);
-    packet[0] = echoed ? 0 : 0x45;  // no IPv4, or a protocol that the gateway only counts
+    const Packet packet = packetOf(size, echoed);
     int client = 0;
     std::vector<Result> results[2];
     for (int run = 0; run < runs; ++run)
-        for (const Sender sender : {sendWithConnector, sendWithOpenssl}) {
+        for (const Sender sender : {sendWithClient, sendWithOpenssl}) {
             const std::size_t sent = sender(gateway.port(), packet, echoed);
             const auto line = gateway.waitFor("client " + std::to_string(++client) + " sent ");
             results[sender == sendWithOpenssl].push_back({std::stoul(line), sent});
@@ -144,6 +174,9 @@ void measure(std::size_t size, bool echoed) {
 }  // namespace
 
 int main() {
+    // Whatever else the machine does has to wait, or it would decide the figures.
+    const sched_param urgent{1};
+    if (sched_setscheduler(0, SCHED_RR, &urgent)) std::puts("not undisturbed: that needs root");
     std::printf("bytes            packets/s  Mbit/s    OpenSSL  Mbit/s   ratio    dropped\n");
     for (const bool echoed : {false, true})
         for (const std::size_t size : {64, 512, 1400}) measure(size, echoed);
