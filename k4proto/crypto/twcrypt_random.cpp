@@ -68,11 +68,11 @@ int twcryptRandom::getReadyPercent() const {
 }
 
 bool twcryptRandom::setCustomSeed(const K4SecContainer& seed, K4SecContainer& next) const {
-    KVR_REQUIRE(seed.size() == gost_seed_len);
     const auto start = unique(seed);
     K4SecContainer fresh;
     fresh.init(gost_seed_len);
-    if (random_set_custom_seed(&generator_, &start, asSeed(fresh))) {
+    if (seed.size() != gost_seed_len ||
+        random_set_custom_seed(&generator_, &start, asSeed(fresh))) {
         k4proto::log::error("twcryptRandom::generate set custom seed failed");
         return false;
     }

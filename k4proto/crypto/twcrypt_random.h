@@ -35,7 +35,8 @@ public:
     virtual int getReadyPercent() const = 0;
     virtual std::size_t getSeedSize() const = 0;
 
-    /// Starts from a seed. `next` receives the seed to store and stays as it is on failure.
+    /// Starts from a seed; false for one of another length. `next` receives the seed to store and
+    /// stays as it is on failure.
     virtual bool setCustomSeed(const K4SecContainer& seed, K4SecContainer& next) const = 0;
     virtual bool setCustomSeed(const K4MaskedSecContainer<40>& seed,
                                K4MaskedSecContainer<40>& next) const = 0;

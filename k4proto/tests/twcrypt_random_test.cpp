@@ -30,6 +30,11 @@ TEST(GostRandom, PutsNothingOutBeforeItHasASeed) {
     EXPECT_TRUE(random.generate(key, masked, &updated));
     EXPECT_FALSE(updated);
     EXPECT_FALSE(random.generate(out, 0, next));
+    next = {};
+    for (const auto stored : {"", "123456789012345678901234567890123456789",
+                              "12345678901234567890123456789012345678901"})
+        EXPECT_FALSE(random.setCustomSeed(K4SecContainer(stored), next));
+    EXPECT_TRUE(next.empty());
     EXPECT_EQ(random.revokeAllEntropy(), 0);
     EXPECT_FALSE(random.generate(out, 32, next));
 }
