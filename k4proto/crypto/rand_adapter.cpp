@@ -30,11 +30,11 @@ int fill(unsigned char* buffer, int count) {
     return 0;
 }
 
-// OpenSSL is written in C: what the subscribers throw must not reach it.
-template <auto function, typename... Args>
-int guarded(Args... args) {
+/// What subscribers throw must reach neither OpenSSL, which is written in C, nor the others.
+template <typename Call>
+int guarded(Call call) {
     try {
-        return function(args...);
+        return call();
     } catch (const std::exception& error) {
         k4proto::log::error("RANDAdapter: {}", error.what());
     } catch (...) {
@@ -43,24 +43,28 @@ int guarded(Args... args) {
     return 0;
 }
 
+template <typename Argument>
+std::function<void(Argument)> guarded(std::function<void(Argument)> function) {
+    return [function = std::move(function)](Argument argument) {
+        guarded([&] { return function(std::move(argument)), 1; });
+    };
+}
+
 /// The generator takes no seeds from OpenSSL, which only learns whether it works.
-int seed(const void*, int) {
+int seed() {
     const auto generator = RANDAdapter::tw_random();
     K4MaskedSecContainer<40> next;
     return generator->isReady() || generator->addEntropy({}, next) == 0;
 }
 
-int isReady() {
-    return RANDAdapter::tw_random()->isReady();
-}
-
 const RAND_METHOD rand_meth{
-    .seed = guarded<seed, const void*, int>,
-    .bytes = guarded<fill, unsigned char*, int>,
+    .seed = [](const void*, int) { return guarded(seed); },
+    .bytes = [](unsigned char* buffer,
+                int count) { return guarded([&] { return fill(buffer, count); }); },
     .cleanup = [] {},
     .add = [](const void*, int, double) { return 1; },
     .pseudorand = [](unsigned char*, int) { return 0; },
-    .status = guarded<isReady>,
+    .status = [] { return guarded([] { return int{RANDAdapter::tw_random()->isReady()}; }); },
 };
 
 }  // namespace
@@ -86,10 +90,10 @@ std::shared_ptr<crypto::randomInterface> RANDAdapter::tw_random() {
 }
 
 RANDAdapter::Connection RANDAdapter::subscribeOnRandomFail(RandomFail function) {
-    return randomFail_.connect(std::move(function));
+    return randomFail_.connect(guarded(std::move(function)));
 }
 RANDAdapter::Connection RANDAdapter::subscribeOnRandomSeedUpdate(SeedUpdate function) {
-    return seedUpdate_.connect(std::move(function));
+    return seedUpdate_.connect(guarded(std::move(function)));
 }
 void RANDAdapter::notifyRandomFail(k4proto::Errors error) {
     randomFail_(error);

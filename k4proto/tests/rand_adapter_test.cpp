@@ -65,18 +65,19 @@ TEST_F(RandomMethod, DrawsFromTheGeneratorThatWasChosen) {
     EXPECT_EQ(RAND_bytes(buffer, sizeof buffer), 1);
 }
 
-TEST_F(RandomMethod, TellsEverySubscriberOfANewSeedAndKeepsTheirExceptionsFromOpenSsl) {
+TEST_F(RandomMethod, TellsEverySubscriberOfANewSeedWhateverTheOthersThrow) {
     start(*random);
-    const boost::signals2::scoped_connection thrower =
-        adapter->subscribeOnRandomSeedUpdate([](auto) { throw std::bad_function_call(); });
+    adapter->unsubscribeAll();
+    const boost::signals2::scoped_connection first =
+        adapter->subscribeOnRandomSeedUpdate([](auto) { throw std::runtime_error("not stored"); });
+    const boost::signals2::scoped_connection second =
+        adapter->subscribeOnRandomSeedUpdate([&](auto seed) { seeds.push_back(seed); });
     // A new seed comes after 10 MiB, or sooner when a block looks odd to the generator's own tests.
     std::vector<unsigned char> much(1 << 20);
-    int drawn = 0;
-    while (drawn < 12 && RAND_bytes(much.data(), static_cast<int>(much.size())) == 1) ++drawn;
-    EXPECT_LT(drawn, 12);
+    for (int drawn = 0; drawn < 12 && seeds.empty(); ++drawn)
+        ASSERT_EQ(RAND_bytes(much.data(), static_cast<int>(much.size())), 1);
     ASSERT_EQ(seeds.size(), 1u);
     EXPECT_EQ(seeds[0]->size(), 40u);
-    EXPECT_EQ(RAND_bytes(buffer, sizeof buffer), 1);
 }
 
 }  // namespace
