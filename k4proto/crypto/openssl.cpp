@@ -7,8 +7,7 @@
 #include <array>
 
 #include "k4proto/connection/log.h"
-#include "k4proto/crypto/gostkeys.h"
-#include "k4proto/crypto/osslwrap.h"
+#include "k4proto/crypto/oldkeys.h"
 
 namespace osslwrap {
 namespace {

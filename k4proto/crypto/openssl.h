@@ -1,4 +1,4 @@
-// OpenSSL's objects in owning pointers, and what it says of its errors.
+// OpenSSL's start, its objects in owning pointers, and what it says of its errors.
 #pragma once
 
 #include <openssl/asn1.h>
@@ -12,6 +12,8 @@
 #include <memory>
 #include <string>
 #include <vector>
+
+#include "common/api.h"
 
 namespace osslwrap {
 
@@ -50,5 +52,13 @@ std::string lastError();
 /// A certificate that was parsed before never yields its public key: whoever parses, calls this
 /// first.
 void ensureOpenssl();
+
+/// OpenSSL's numbers of objects that only the older gateways use; OpenSSL itself does not know
+/// them.
+KVR_API int oldKeyNid();            // 1.2.643.2.1.3.1.2, a key of GOST R 34.10-2012
+KVR_API int oldSignatureNid();      // 1.2.643.2.1.3.1.2.1, its signature
+KVR_API int old2001SignatureNid();  // 1.2.643.2.1.3.1.1.1, a signature of GOST R 34.10-2001
+/// The tax number of a sole trader, 1.2.643.100.5.
+KVR_API int ogrnipNid();
 
 }  // namespace osslwrap

@@ -1,8 +1,12 @@
 #include "k4proto/crypto/osslwrap.h"
 
 #include <openssl/conf.h>
+#include <openssl/ec.h>
+#include <openssl/err.h>
 #include <openssl/pem.h>
 #include <openssl/x509v3.h>
+
+#include <algorithm>
 
 #include "k4proto/connection/log.h"
 #include "k4proto/crypto/rand_adapter.h"
@@ -14,6 +18,24 @@ Certificate parse(const void* der, std::size_t length) {
     ensureOpenssl();
     auto at = static_cast<const unsigned char*>(der);
     return Certificate(d2i_X509(nullptr, &at, static_cast<long>(length)));
+}
+
+using Encoded = Owned<ASN1_STRING, ASN1_STRING_free>;
+
+/// The parameters of a key's algorithm: a sequence that names the parameter set. Null when there is
+/// none of that number.
+Encoded parameters(int paramsetNid) {
+    const ASN1_OBJECT* name = OBJ_nid2obj(paramsetNid);
+    const int length = name ? i2d_ASN1_OBJECT(name, nullptr) : 0;
+    if (length <= 0 || length > 127) return nullptr;
+    std::vector<unsigned char> der(2 + static_cast<std::size_t>(length));
+    der[0] = 0x30;
+    der[1] = static_cast<unsigned char>(length);
+    unsigned char* at = der.data() + 2;
+    i2d_ASN1_OBJECT(name, &at);
+    Encoded sequence(ASN1_STRING_type_new(V_ASN1_SEQUENCE));
+    if (sequence) ASN1_STRING_set(sequence.get(), der.data(), static_cast<int>(der.size()));
+    return sequence;
 }
 
 template <typename Bytes>
@@ -47,6 +69,52 @@ bool append(STACK_OF(X509_EXTENSION) * extensions, Make make) {
 void initOpenssl() {
     ensureOpenssl();
     RANDAdapter::getInstance();
+}
+
+EVP_PKEY* convertToEVP_PKEY(const unsigned char* key, int length, int pkeyNid, int paramsetNid) {
+    ensureOpenssl();
+    if (pkeyNid == oldKeyNid()) pkeyNid = NID_id_GostR3410_2012_256;
+    const Owned<PKCS8_PRIV_KEY_INFO, PKCS8_PRIV_KEY_INFO_free> info(PKCS8_PRIV_KEY_INFO_new());
+    Encoded paramset = parameters(paramsetNid);
+    const auto size = static_cast<std::size_t>(length);
+    const auto reversed = static_cast<unsigned char*>(OPENSSL_malloc(size));
+    if (reversed) std::reverse_copy(key, key + size, reversed);
+    if (!info || !paramset || !reversed ||
+        !PKCS8_pkey_set0(info.get(), OBJ_nid2obj(pkeyNid), 0, V_ASN1_SEQUENCE, paramset.get(),
+                         reversed, length)) {
+        OPENSSL_clear_free(reversed, size);
+        return nullptr;
+    }
+    paramset.release();  // `info` owns both now, and wipes the key
+    EVP_PKEY* converted = EVP_PKCS82PKEY(info.get());
+    if (converted)
+        ERR_clear_error();  // it leaves errors even then
+    else
+        k4proto::log::debug("osslwrap::convertToEVP_PKEY failed, pkeyNid = {}", pkeyNid);
+    return converted;
+}
+
+EVP_PKEY* makeOpenSSLKey(const K4MaskedSecContainer<32>& key,
+                         const std::vector<char>& certificateDer) {
+    const Certificate certificate(getX509(certificateDer));
+    if (!certificate) {
+        k4proto::log::error("osslwrap::makeOpenSSLKey,   getX509");
+        return nullptr;
+    }
+    const EVP_PKEY* subject = X509_get0_pubkey(certificate.get());
+    const int pkeyNid = subject ? EVP_PKEY_get_id(subject) : NID_undef;
+    if (pkeyNid != NID_id_GostR3410_2001 && pkeyNid != NID_id_GostR3410_2012_256) {
+        k4proto::log::error("osslwrap::makeOpenSSLKey,  wrong pkey_nid == -1");
+        return nullptr;
+    }
+    const auto point = static_cast<const EC_KEY*>(EVP_PKEY_get0(subject));
+    const int paramsetNid = EC_GROUP_get_curve_name(EC_KEY_get0_group(point));
+    k4proto::log::debug("osslwrap::makeOpenSSLKey pkey_nid: {} paramset_nid: {}",
+                        OBJ_nid2sn(pkeyNid), OBJ_nid2sn(paramsetNid));
+
+    K4SecContainer number = key.body();
+    std::reverse(number.data(), number.data() + number.size());
+    return convertToEVP_PKEY(number.data(), static_cast<int>(number.size()), pkeyNid, paramsetNid);
 }
 
 X509* getX509(const std::vector<char>& der) {

@@ -10,14 +10,6 @@
 
 namespace osslwrap {
 
-/// OpenSSL's numbers of objects that only the older gateways use; OpenSSL itself does not know
-/// them.
-KVR_API int oldKeyNid();            // 1.2.643.2.1.3.1.2, a key of GOST R 34.10-2012
-KVR_API int oldSignatureNid();      // 1.2.643.2.1.3.1.2.1, its signature
-KVR_API int old2001SignatureNid();  // 1.2.643.2.1.3.1.1.1, a signature of GOST R 34.10-2001
-/// The tax number of a sole trader, 1.2.643.100.5.
-KVR_API int ogrnipNid();
-
 /// Starts OpenSSL with the GOST engine and this library's random generator.
 KVR_API void initOpenssl();
 

@@ -1,4 +1,4 @@
-// GOST keys in OpenSSL's form.
+// Public keys of the older gateways, which OpenSSL does not know.
 #pragma once
 
 namespace osslwrap {
