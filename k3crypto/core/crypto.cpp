@@ -3,7 +3,6 @@
 #include <cstdlib>
 #include <limits>
 
-#include "common/require.h"
 #include "k3crypto/keytable.h"
 #include "k3crypto/log.h"
 #include "k3crypto/system.h"
@@ -47,11 +46,6 @@ std::shared_ptr<Crypto::Key> derive(const std::shared_ptr<Crypto::Key>& key, con
 }
 
 }  // namespace
-
-std::shared_ptr<Crypto::Key> Crypto::load_key(const void* key, const void* mask, int masking) {
-    KVR_REQUIRE(mask && masking, "Wrong Crypto::load_key params");
-    return std::make_shared<Key>(key, mask, masking);
-}
 
 int Crypto::compare_keys(const std::shared_ptr<Key>& a, const std::shared_ptr<Key>& b) {
     const auto order = encryptedZeros(b) <=> encryptedZeros(a);

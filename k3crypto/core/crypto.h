@@ -1,5 +1,4 @@
-// The face of the GOST algorithms inside this library: keys, ciphers, hashes. The factories never
-// return null.
+// The face of the GOST algorithms inside this library: keys, ciphers, hashes.
 #pragma once
 
 #include <array>
@@ -10,8 +9,7 @@
 
 #include "common/api.h"
 #include "common/hex.h"
-#include "gostcontexts/hash.h"
-#include "gostcontexts/key.h"
+#include "gostcontexts/names.h"
 
 namespace Crypto {
 
@@ -19,53 +17,10 @@ inline constexpr std::size_t keysize = 32;
 inline constexpr std::size_t private_key_size = 32;
 inline constexpr std::size_t public_key_size = 64;
 
-using StandartSbox = kvr::gost::Sbox;
-using HashFunctionType = kvr::gost::HashType;
-using Key = kvr::gost::Key;
-using ECB_Context = kvr::gost::EcbContext;
-using CFB_Context = kvr::gost::ChainedContext;
-using CBC_Context = kvr::gost::ChainedContext;
-using Imit_Context = kvr::gost::MacContext;
-using Hash_Context = kvr::gost::Hash;
-using HMAC_Context = kvr::gost::Hmac;
+using namespace kvr::gost::names;
 
-/// Every key needs its substitution table (set_sbox) before a context takes it.
-inline std::shared_ptr<Key> load_key(const void* key) {
-    return std::make_shared<Key>(key);
-}
-/// A key given as its masked value and the mask; `masking` is TWC_MASK_XOR or TWC_MASK_ADD.
-std::shared_ptr<Key> load_key(const void* key, const void* mask, int masking);
-
-inline std::shared_ptr<ECB_Context> create_ecb_context(const std::shared_ptr<Key>& key) {
-    return std::make_shared<ECB_Context>(key);
-}
-/// `iv` has 8 bytes.
-inline std::shared_ptr<CFB_Context> create_cfb_context(const std::shared_ptr<Key>& key,
-                                                       const void* iv) {
-    return std::make_shared<CFB_Context>(key, TWC_MODE_CFB, iv);
-}
-inline std::shared_ptr<CBC_Context> create_cbc_context(const std::shared_ptr<Key>& key,
-                                                       const void* iv) {
-    return std::make_shared<CBC_Context>(key, TWC_MODE_CBC, iv);
-}
-inline std::shared_ptr<Imit_Context> create_imit_context(const std::shared_ptr<Key>& key) {
-    return std::make_shared<Imit_Context>(key);
-}
-
-/// GOST R 34.11-94.
-inline std::shared_ptr<Hash_Context> create_hash_context(StandartSbox sbox) {
-    return std::make_shared<kvr::gost::Hash94>(sbox);
-}
-/// GOST R 34.11-2012 with 512 bits, or with 256 for any other number.
-inline std::shared_ptr<Hash_Context> create_hash_12_context(unsigned long bits) {
-    return std::make_shared<kvr::gost::Hash2012>(bits);
-}
 /// See compathash.h.
 KVR_API std::shared_ptr<Hash_Context> create_compat_hash_context();
-inline std::shared_ptr<HMAC_Context> create_hmac_context(const void* key, std::size_t length,
-                                                         StandartSbox sbox, HashFunctionType type) {
-    return std::make_shared<HMAC_Context>(key, length, sbox, type);
-}
 
 /// An order of keys that does not show them: 1 when b comes after a, -1 before, 0 for equal keys.
 KVR_API int compare_keys(const std::shared_ptr<Key>& a, const std::shared_ptr<Key>& b);

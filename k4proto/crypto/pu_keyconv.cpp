@@ -9,6 +9,7 @@
 #include "common/wipe.h"
 #include "gostcontexts/passwordseal.h"
 #include "k4proto/connection/log.h"
+#include "k4proto/crypto/crypto_context.h"
 
 namespace k4proto::profile {
 namespace {

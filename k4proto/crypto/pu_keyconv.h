@@ -2,12 +2,11 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
 #include <string>
 #include <vector>
 
 #include "common/api.h"
-#include "k4proto/crypto/crypto_context.h"
+#include "k4proto/crypto/mask_scontainer.h"
 
 namespace k4proto::profile {
 
