@@ -44,6 +44,12 @@ template <typename... Args>
 void error(spdlog::format_string_t<Args...> text, Args&&... args) {
     write(spdlog::level::err, text, std::forward<Args>(args)...);
 }
+/// Writes why something failed and passes the outcome on.
+template <typename Outcome>
+Outcome fail(Outcome outcome, const char* text) {
+    error("{}", text);
+    return outcome;
+}
 
 }  // namespace log
 }  // namespace k4proto

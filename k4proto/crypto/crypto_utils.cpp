@@ -2,9 +2,12 @@
 
 #include <algorithm>
 
+#include "k4proto/connection/log.h"
 #include "k4proto/crypto/cred_provider.h"
 #include "k4proto/crypto/keypair.h"
 #include "k4proto/crypto/pkey_container.h"
+
+using k4proto::log::fail;
 
 namespace crypto {
 

@@ -3,19 +3,11 @@
 
 #include <memory>
 
-#include "k4proto/connection/log.h"
 #include "k4proto/crypto/crl.h"
 #include "k4proto/crypto/crypto_error.h"
 #include "k4proto/crypto/p7b.h"
 
 namespace crypto {
-
-/// Logs why and passes the outcome on.
-template <typename Outcome>
-Outcome fail(Outcome outcome, const char* text) {
-    k4proto::log::error("{}", text);
-    return outcome;
-}
 
 /// What the log says of each outcome.
 struct BundleTexts {

@@ -1,6 +1,8 @@
 #include "k4proto/crypto/oneside_cprovider.h"
 
-#include "k4proto/crypto/crypto_utils.h"
+#include "k4proto/connection/log.h"
+
+using k4proto::log::fail;
 
 namespace crypto {
 

@@ -11,6 +11,8 @@
 #include "k4proto/connection/log.h"
 #include "k4proto/crypto/platform.h"
 
+using k4proto::log::fail;
+
 namespace crypto {
 namespace {
 
@@ -24,11 +26,6 @@ constexpr std::size_t stored_size = sealed_size + sizeof(StoredInfo) + sizeof(Ma
 
 const std::uint8_t* bytesOf(const std::vector<char>& bytes) {
     return reinterpret_cast<const std::uint8_t*>(bytes.data());
-}
-
-cryptoError fail(cryptoError error, const char* message) {
-    k4proto::log::error("{}", message);
-    return error;
 }
 
 /// libxcont reads as far as the container's header says.

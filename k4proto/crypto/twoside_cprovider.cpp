@@ -1,7 +1,9 @@
 #include "k4proto/crypto/twoside_cprovider.h"
 
-#include "k4proto/crypto/crypto_utils.h"
+#include "k4proto/connection/log.h"
 #include "k4proto/crypto/keypair.h"
+
+using k4proto::log::fail;
 
 namespace crypto {
 
