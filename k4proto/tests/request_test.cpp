@@ -4,12 +4,14 @@
 
 #include <algorithm>
 
+#include "common/hex.h"
 #include "k4proto/crypto/osslwrap.h"
 #include "k4proto/crypto/pkey_container.h"
 #include "k4proto/tests/logged.h"
 #include "testbed/certificates/openssl.h"
 
 using namespace crypto;
+using namespace kvr::literals;
 using testing::Contains;
 using testing::ElementsAre;
 using testing::EndsWith;
@@ -43,6 +45,20 @@ protected:
     std::string text() const {
         return testbed::run("openssl req -verify -noout -text -nameopt utf8 -in " +
                             file().string());
+    }
+    /// What openssl says of the signature. It knows the keys and signatures of the older gateways'
+    /// requests under other names only.
+    std::string signature(const K4FixedSecContainer<64>& publicKey) const {
+        constexpr auto start =
+            "3066301f06082a85030701010101301306072a85030202230106082a850307010102020343000440"_hex;
+        std::ofstream(folder.path() / "key")
+            << std::string_view(reinterpret_cast<const char*>(start.data()), start.size())
+            << std::string_view(reinterpret_cast<const char*>(publicKey.data()), 64);
+        std::ofstream(folder.path() / "der") << std::string_view(der.data(), der.size());
+        return testbed::run("cd " + folder.path().string() +
+                            " && openssl asn1parse -noout -inform DER -strparse 4 -in der -out body"
+                            " && tail -c 64 der >signature && openssl dgst -md_gost12_256"
+                            " -keyform DER -verify key -signature signature body");
     }
     osslwrap::Request parse() const {
         auto at = reinterpret_cast<const unsigned char*>(der.data());
@@ -134,6 +150,7 @@ TEST_F(Requests, BelongToTheSealedKey) {
             ASSERT_TRUE(getPcks10Info(bytes, info));
             EXPECT_EQ(info.publicKey, expected);
 
+            EXPECT_THAT(signature(expected), HasSubstr("Verified OK"));
             const auto request = parse();
             EXPECT_EQ(X509_REQ_verify(request.get(), X509_REQ_get0_pubkey(request.get())), 1);
             pkcs10PrintableFormInfo form;
