@@ -30,12 +30,13 @@ function(kvr_tests deliverable)
     endforeach()
 endfunction()
 
-# kvr_installed_test(folder library): builds and runs the folder's tests/installed.cpp as others would.
+# kvr_installed_test(folder library options...): builds and runs the folder's tests/installed.cpp as
+# others would.
 function(kvr_installed_test folder library)
     add_test(NAME ${folder}.installed COMMAND ${PROJECT_SOURCE_DIR}/cmake/installed
         ${PROJECT_BINARY_DIR} ${CMAKE_INSTALL_PREFIX} ${folder} ${library}
         ${CMAKE_CURRENT_SOURCE_DIR}/tests/installed.cpp ${CMAKE_CXX_COMPILER} -std=c++20
-        $<$<BOOL:${KVR_SANITIZE}>:-fsanitize=address,undefined> COMMAND_EXPAND_LISTS)
+        ${ARGN} $<$<BOOL:${KVR_SANITIZE}>:-fsanitize=address,undefined> COMMAND_EXPAND_LISTS)
 endfunction()
 
 # kvr_benchmark(name libraries...): bench/NAME*.cpp become one program for ./dev bench NAME.
