@@ -30,6 +30,17 @@ std::string hostName() {
 
 }  // namespace
 
+std::string withoutSecrets(std::string_view request) {
+    for (const std::string_view name : {"UserPassword: ", "Proxy-Authorization: "}) {
+        const auto found = request.find(name);
+        if (found == request.npos) continue;
+        const auto value = found + name.size();
+        return std::string(request.substr(0, value)) + "***" +
+               std::string(request.substr(request.find("\r\n", value)));
+    }
+    return std::string(request);
+}
+
 ProxyTunnel::ProxyTunnel(std::string gateway, Scheme scheme, Login login)
     : gateway_(std::move(gateway)), scheme_(scheme), login_(std::move(login)) {}
 

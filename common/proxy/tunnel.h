@@ -51,4 +51,7 @@ private:
     bool challengeAnswered_ = false;
 };
 
+/// An HTTP request for the log, without what lets its sender in.
+std::string withoutSecrets(std::string_view request);
+
 }  // namespace kvr

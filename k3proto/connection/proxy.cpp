@@ -39,12 +39,14 @@ std::string_view ntlmToken(std::string_view header) {
 ProxyConnection::ProxyConnection(ConnectionObserver& observer, const ConnectionParams& params,
                                  Patience patience)
     : TcpConnection(observer, params, patience) {
-    constexpr const char* texts[] = {"proxy no auth", "basic proxy auth", "NTLM proxy auth",
-                                     "Negotiate proxy auth", "Kerberos proxy auth"};
+    constexpr const char* texts[] = {
+        "Connecting using proxy no auth", "Connecting using basic proxy auth",
+        "Connecting using NTLM proxy auth", "Connecting using Negotiate proxy auth",
+        "Connecting using Kerberos proxy auth"};
     const auto auth = static_cast<std::size_t>(params.proxyParams.auth);
     KVR_REQUIRE(auth < std::size(texts), "unsupported proxy authentication");
     Log::inf("Connecting using proxy");
-    Log::inf("Connecting using %s", texts[auth]);
+    Log::inf("%s", texts[auth]);
 }
 
 bool ProxyConnection::connect() {
@@ -81,6 +83,8 @@ bool ProxyConnection::openTunnel() {
             Log::failure("Could not ask the proxy");
             return fail(Error::InternalNonfatalError);
         }
+        if (proxy.auth == ProxyAuth::NTLM)
+            Log::inf("NtlmAction::AnswToProxy Send:\r\n%s ", kvr::withoutSecrets(request).c_str());
         switch (readAnswer(tunnel)) {
             case ProxyTunnel::Progress::open:
                 return true;

@@ -85,6 +85,7 @@ bool SocketConnection::connectTo(const std::string& host, int port) {
     }
     char text[INET_ADDRSTRLEN];
     Log::inf("Connecting to %s", inet_ntop(AF_INET, &*address, text, sizeof text));
+    Log::inf(type_ == SOCK_DGRAM ? "Using blocking connection" : "Using non-blocking connection");
 
     const sockaddr_in peer{AF_INET, htons(static_cast<std::uint16_t>(port)), *address, {}};
     bool connected = ::connect(socket_, reinterpret_cast<const sockaddr*>(&peer), sizeof peer) == 0;

@@ -15,6 +15,7 @@
 #include <thread>
 
 #include "common/base64.h"
+#include "k3proto/log.h"
 #include "testbed/program.h"
 
 using namespace std::string_literals;
@@ -24,7 +25,9 @@ using boost::asio::ip::tcp;
 using boost::asio::ip::udp;
 using testing::ElementsAre;
 using testing::ElementsAreArray;
+using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 using testing::StartsWith;
 
 namespace {
@@ -133,26 +136,28 @@ TEST(Connection, StreamsKeepEveryFrameWhateverThePieces) {
     const auto frames = manyFrames();
     std::string expected, received;
     for (const auto& frame : frames) expected += record(frame);
-    Peer peer([&](tcp::socket socket) {
-        std::mt19937 random(2);
-        std::string stream = expected;
-        stream[1] = 7;
-        while (!stream.empty()) {
-            const auto piece = std::min<std::size_t>(1 + random() % 50'000, stream.size());
-            write(socket, boost::asio::buffer(stream.data(), piece));
-            stream.erase(0, piece);
-        }
-        // The client finds the way full for a while.
-        std::this_thread::sleep_for(50ms);
-        received.resize(expected.size());
-        read(socket, boost::asio::buffer(received));
-    });
-    Attempt client(gateway(Transport::Tcp, peer.port()));
-    ASSERT_TRUE(client.connect());
-    client.read(frames.size());
-    EXPECT_TRUE(client.frames == frames);
-    client.write(frames);
-    EXPECT_EQ(client.read(frames.size() + 1), 0) << "the gateway hangs up";
+    {
+        Peer peer([&](tcp::socket socket) {
+            std::mt19937 random(2);
+            std::string stream = expected;
+            stream[1] = 7;
+            while (!stream.empty()) {
+                const auto piece = std::min<std::size_t>(1 + random() % 50'000, stream.size());
+                write(socket, boost::asio::buffer(stream.data(), piece));
+                stream.erase(0, piece);
+            }
+            // The client finds the way full for a while.
+            std::this_thread::sleep_for(50ms);
+            received.resize(expected.size());
+            read(socket, boost::asio::buffer(received));
+        });
+        Attempt client(gateway(Transport::Tcp, peer.port()));
+        ASSERT_TRUE(client.connect());
+        client.read(frames.size());
+        EXPECT_TRUE(client.frames == frames);
+        client.write(frames);
+        EXPECT_EQ(client.read(frames.size() + 1), 0) << "the gateway hangs up";
+    }
     EXPECT_TRUE(received == expected);
 }
 
@@ -303,6 +308,18 @@ TEST(ProxyConnection, RealProxiesLetInWhoMayPass) {
             EXPECT_THAT(client.frames, ElementsAre("welcome", "hello"));
         }
     }
+}
+
+TEST(ProxyConnection, ItsLogKeepsTheAnswerToAChallenge) {
+    static std::string log;
+    Log::create("k3connection_test");
+    Log::setCallback([](const char* line) { log += line; });
+    const testbed::Program proxy("proxy", {"--ntlm", "Corp\\ivan:secret"});
+    Attempt client(through(proxy.port(), ProxyAuth::NTLM, "corp\\ivan", "secret"));
+    EXPECT_FALSE(client.connect()) << "the gateway is no such one";
+    EXPECT_THAT(log, HasSubstr("Proxy-Authorization: ***"));
+    EXPECT_THAT(log, Not(HasSubstr("TlRM")));
+    Log::destroy();
 }
 
 TEST(ProxyConnection, AnswersAreReadToTheirEndAndNoFurther) {

@@ -6,6 +6,7 @@
 #include <boost/asio/write.hpp>
 #include <string_view>
 
+#include "common/proxy/tunnel.h"
 #include "common/require.h"
 #include "common/text.h"
 #include "k4proto/connection/error_category.h"
@@ -47,18 +48,6 @@ Errors toErrors(const error_code& error) {
         default:
             return Errors::Unknow;
     }
-}
-
-/// A request for the log, without what lets its sender in.
-std::string withoutSecrets(std::string_view request) {
-    for (const std::string_view name : {"UserPassword: ", "Proxy-Authorization: "}) {
-        const auto found = request.find(name);
-        if (found == request.npos) continue;
-        const auto value = found + name.size();
-        return std::string(request.substr(0, value)) + "***" +
-               std::string(request.substr(request.find("\r\n", value)));
-    }
-    return std::string(request);
 }
 
 void useClientKey(ssl::context& context, const crypto::credProvider& provider) {
@@ -258,7 +247,7 @@ void websocketConnector::doProxyRead() {
 
 int websocketConnector::doProxyWrite(const std::string& text) {
     log::debug("websocketConnectror proxy onSendText {}", text.size());
-    log::debug("websocketConnectror proxy onSendText\n{}", withoutSecrets(text));
+    log::debug("websocketConnectror proxy onSendText\n{}", kvr::withoutSecrets(text));
     proxyRequest_ = text;
     asio::async_write(stream_->next_layer(), asio::buffer(proxyRequest_),
                       [this](const error_code& error, std::size_t) { goesOn(error); });
@@ -284,7 +273,8 @@ void websocketConnector::requestWebsocket() {
     upgradeRequest_ = ws::generateHandShake(params_.serverIp, login_, password_, otp_);
     const std::string_view text(reinterpret_cast<const char*>(upgradeRequest_.data()),
                                 upgradeRequest_.size());
-    log::debug("websocketConnectror\tonSendText size  {}\n{}", text.size(), withoutSecrets(text));
+    log::debug("websocketConnectror\tonSendText size  {}\n{}", text.size(),
+               kvr::withoutSecrets(text));
     asio::async_write(*stream_, asio::buffer(text), [this](const error_code& error, std::size_t) {
         upgradeRequest_ = {};
         if (goesOn(error)) doWrite();
