@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "common/wipe.h"
+#include "containers/seed.h"
 #include "twcrypt/cipher.h"
 #include "twcrypt/random.h"
 
@@ -74,11 +75,13 @@ const gost3410_param_t* TWCrypt_par_2012(uint8_t index) {
 
 int PRNG_init(const uint8_t* start) {
     constexpr int refused = 3;
+    if (!start) return refused;
     // A later start would take the seed away again.
     TWCrypt_init_test();
-    return random_set_custom_seed(nullptr, reinterpret_cast<const random_seed_t*>(start), &seed)
-               ? refused
-               : 0;
+    const auto own_seed = gost::uniqueSeed(start);
+    return own_seed && random_set_custom_seed(nullptr, &*own_seed, &seed) == TWC_STATUS_OK
+               ? 0
+               : refused;
 }
 
 uint8_t* PRNG_get_RAND_ptr() {

@@ -7,9 +7,6 @@
 namespace xcont {
 
 /// A random generator for one operation.
-///
-/// The caller's seed starts other generators too, and a container that holds it shows some of this
-/// one's output. Bytes from the system make this output a stream of its own.
 class Generator {
 public:
     /// `seed` has 40 bytes.

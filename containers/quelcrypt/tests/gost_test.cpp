@@ -3,24 +3,13 @@
 #include <functional>
 #include <map>
 
-#include "gostcrypt/tests/vectors.h"
+#include "containers/quelcrypt/tests/values.h"
 #include "quelcrypt/cipher.h"
 #include "quelcrypt/hash.h"
 
 using namespace vectors;
 
 namespace {
-
-template <typename Value>
-Value value(const Bytes& bytes) {
-    Value out{};
-    std::copy(bytes.begin(), bytes.end(), out.bytes);
-    return out;
-}
-
-std::string text(const auto& value) {
-    return hex(value.bytes);
-}
 
 const std::map<std::string, std::uint8_t> sboxes = {{"id-GostR3411-94-CryptoProParamSet", 1},
                                                     {"id-Gost28147-89-CryptoPro-A-ParamSet", 2},

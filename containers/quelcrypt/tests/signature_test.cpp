@@ -2,23 +2,12 @@
 
 #include <map>
 
-#include "gostcrypt/tests/vectors.h"
+#include "containers/quelcrypt/tests/values.h"
 #include "quelcrypt/library.h"
 
 using namespace vectors;
 
 namespace {
-
-template <typename Value>
-Value value(const Bytes& bytes) {
-    Value out{};
-    std::copy(bytes.begin(), bytes.end(), out.bytes);
-    return out;
-}
-
-std::string text(const auto& value) {
-    return hex(value.bytes);
-}
 
 Bytes joined(Bytes first, const Bytes& second) {
     first.insert(first.end(), second.begin(), second.end());
@@ -60,8 +49,10 @@ TEST(Library, RandomBytesNeedASeedAndAStartedLibrary) {
     EXPECT_EQ(TWC_to_QUEL_init(), 0);
     EXPECT_EQ(TWC_to_QUEL_init(), 0);
     EXPECT_EQ(twcStatus(), TWC_STATUS_OK);
+    // Two signatures with the same k would give the private key away.
     seed();
-    EXPECT_EQ(PRNG_get(&out), 0);
+    EXPECT_EQ(PRNG_get(&other), 0);
+    EXPECT_NE(text(other), text(out));
 }
 
 TEST(Library, NumbersOfParameters) {

@@ -24,7 +24,8 @@ const gost3410_param_t* TWCrypt_par_2001(uint8_t index);
 const gost3410_param_t* TWCrypt_par_2012(uint8_t index);
 
 // Random bytes come from the generator that the whole process shares. Before there are any, it
-// needs a seed of 40 bytes that has never served. Answers 0, or 3 when the seed is refused.
+// needs a seed of 40 bytes, which may have served before: nothing repeats. Answers 0, or 3 when the
+// seed is refused.
 int PRNG_init(const uint8_t* seed);
 // A seed to store for the next start: 40 bytes that stay until the next call. Null when the
 // generator is not ready. Callers in several threads take turns.
