@@ -198,7 +198,8 @@ uint8_t CMS_SignedData_check_hash(const uint8_t* signed_attributes, const void*,
                                   uint32_t digest_length, const uint8_t* certificate,
                                   const type_u512* signature) {
     if (!signed_attributes && (!digest || digest_length != gost2001.length)) return Nothing;
-    return verify(gost2001, signed_attributes, {static_cast<const uint8_t*>(digest), digest_length},
+    return verify(gost2001, signed_attributes,
+                  digest ? View(static_cast<const uint8_t*>(digest), digest_length) : View(),
                   certificate, signature->bytes);
 }
 

@@ -175,7 +175,7 @@ TEST_P(Cms, SignsAndVerifiesDigests) {
             return kind.size ? CMS_SignedData_check_hash_2012(attributes, nullptr, given,
                                                               certificate.data(), signature)
                              : CMS_SignedData_check_hash(
-                                   attributes, nullptr, given, given ? 32 : 0, certificate.data(),
+                                   attributes, nullptr, given, 32, certificate.data(),
                                    reinterpret_cast<const type_u512*>(signature));
         };
         EXPECT_EQ(kind.size ? CMS_sig_SignedAttr_hash_2012(block.data(), &digest, &key, kind.size)

@@ -88,7 +88,9 @@ uint8_t CMS_get_version(const uint8_t* message);
 //      6  it is not, or it belongs to other data
 //
 // With signed attributes, the data or its digest may be null: then only the attributes are
-// verified. The signature has 64 bytes, or 128 when the certificate's key has 512 bits.
+// verified. The signature has 64 bytes, or 128 when the certificate's key has 512 bits. A message
+// can name one size and bring a certificate of the other: CMS_get_version and
+// x_509_get_gost_version must agree before its parts come here.
 uint8_t CMS_SignedData_check(const uint8_t* signed_attributes, const void* unused, const void* data,
                              uint32_t length, const uint8_t* certificate,
                              const type_u512* signature);
