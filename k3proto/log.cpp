@@ -1,7 +1,6 @@
 #include "k3proto/log.h"
 
 #include <fcntl.h>
-#include <sys/file.h>
 #include <sys/stat.h>
 #include <syslog.h>
 #include <unistd.h>
@@ -24,14 +23,15 @@ constinit std::atomic<unsigned> users = 0;  // creates that no destroy has follo
 constinit std::atomic<Log::Callback> output = nullptr;
 char path[1024];
 
-/// Anybody may have put something under this name, or hold its lock. Neither may hold up a tunnel.
+/// Anybody may have put something under this name. It may not hold up a tunnel. Nor may a lock,
+/// which anybody can hold: whole lines are appended without one.
 void writeFile(const std::string& line) {
     const std::scoped_lock guard(lock);
     const int file =
         open(path, O_WRONLY | O_APPEND | O_CREAT | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC, 0644);
     if (file < 0) return;
     struct stat info;
-    if (fstat(file, &info) == 0 && S_ISREG(info.st_mode) && flock(file, LOCK_EX | LOCK_NB) == 0)
+    if (fstat(file, &info) == 0 && S_ISREG(info.st_mode))
         std::ignore = write(file, line.data(), line.size());
     close(file);
 }

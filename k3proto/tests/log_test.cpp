@@ -69,10 +69,9 @@ TEST_F(TunnelLog, IsLedNowhereAndHeldUpByNobody) {
     fs::remove(path_);
     const int holder = open(path_.c_str(), O_CREAT | O_RDONLY, 0644);
     ASSERT_EQ(flock(holder, LOCK_EX), 0);
-    Log::inf("x");
+    Log::inf("written");
+    EXPECT_THAT(read(path_), EndsWith("written\n"));
     close(holder);
-    Log::inf("free");
-    EXPECT_THAT(read(path_), EndsWith("free\n"));
 }
 
 TEST_F(TunnelLog, IsSilentAfterTheLastDestroy) {
