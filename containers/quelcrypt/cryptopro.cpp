@@ -56,6 +56,14 @@ Key randomKey() {
     return out;
 }
 
+/// Neither 0 nor a multiple of the order.
+Key randomFactor() {
+    Key factor;
+    while (GOST_34_10_2001_comparison_256_bit_zero(&factor) == 1)
+        factor = product(keyFrom(one_256_bit_ptr->bytes), randomKey().bytes);
+    return factor;
+}
+
 gost::Cipher cipher(std::uint32_t mode, View key) {
     return {TWC_SBOX_CRYPTOPRO_A, mode, key};
 }
@@ -84,6 +92,17 @@ struct Masks {
         if (mask.size() != 32 || salt.size() < 12 || mac.size() != 4) throw Failure::BadMasks;
         if (!elements.atEnd()) throw Failure::MaskLengths;
         if (!std::ranges::equal(mac, macOf(salt, mask))) throw Failure::AlteredMasks;
+    }
+
+    /// Masks keys that were multiplied by the factor, and salts another password key.
+    void renew(const Key& factor) const {
+        std::ranges::copy(product(factor, mask).bytes, mask.begin());
+        for (Span rest = salt; !rest.empty();) {
+            const std::size_t count = std::min<std::size_t>(rest.size(), 32);
+            std::copy_n(randomKey().bytes, count, rest.begin());
+            rest = rest.subspan(count);
+        }
+        std::ranges::copy(macOf(salt, mask), mac.begin());
     }
 
     Span mask, salt;
@@ -238,17 +257,8 @@ int CryptoPro_conteiner_update(uint8_t* primary, uint8_t* masks_record, const vo
         for (const StoredKey& stored : stored_keys)
             keys.push_back(decrypted(stored, old_password_key));
 
-        Key factor;
-        while (GOST_34_10_2001_comparison_256_bit_zero(&factor) == 1)
-            factor = product(keyFrom(one_256_bit_ptr->bytes), randomKey().bytes);
-        std::ranges::copy(product(factor, masks.mask).bytes, masks.mask.begin());
-        for (Span rest = masks.salt; !rest.empty();) {
-            const std::size_t count = std::min<std::size_t>(rest.size(), 32);
-            std::copy_n(randomKey().bytes, count, rest.begin());
-            rest = rest.subspan(count);
-        }
-        std::ranges::copy(macOf(masks.salt, masks.mask), masks.mac.begin());
-
+        const Key factor = randomFactor();
+        masks.renew(factor);
         const Key password_key = passwordKey(secret, masks.salt);
         for (std::size_t i = 0; i < keys.size(); ++i) {
             const Key masked = product(factor, keys[i].bytes);
