@@ -62,6 +62,31 @@ void useClientKey(ssl::context& context, const crypto::credProvider& provider) {
         throw std::runtime_error(osslwrap::lastError());
 }
 
+/// Whether clients say hello with signatures of GOST.
+bool offersGost(SSL_CTX* context) {
+    const osslwrap::Owned<SSL, SSL_free> client(SSL_new(context));
+    BIO* const sent = BIO_new(BIO_s_mem());
+    SSL_set_bio(client.get(), BIO_new(BIO_s_mem()), sent);
+    SSL_connect(client.get());
+    char* hello;
+    const auto length = static_cast<std::size_t>(BIO_get_mem_data(sent, &hello));
+    return std::string_view(hello, length).find("\x08\x40\x08\x41") != std::string_view::npos;
+}
+
+/// The machine's configuration may leave them out, and strict gateways then refuse the client.
+void offerGost(SSL_CTX* context) {
+    // OpenSSL's own list also has the numbers that GOST had before, which no other list can.
+    if (offersGost(context)) return;
+    std::vector<int> signatures{NID_id_GostR3411_2012_256, NID_id_GostR3410_2012_256,
+                                NID_id_GostR3411_2012_512, NID_id_GostR3410_2012_512,
+                                NID_id_GostR3411_94,       NID_id_GostR3410_2001};
+    for (const int key : {EVP_PKEY_EC, EVP_PKEY_RSA_PSS, EVP_PKEY_RSA})
+        for (const int hash : {NID_sha256, NID_sha384, NID_sha512})
+            signatures.insert(signatures.end(), {hash, key});
+    if (!SSL_CTX_set1_sigalgs(context, signatures.data(), signatures.size()))
+        throw std::runtime_error(osslwrap::lastError());
+}
+
 }  // namespace
 
 std::shared_ptr<connector> connector::createWssConnector(const ConnectionParams& params) {
@@ -144,6 +169,7 @@ void websocketConnector::initTlsContext(const crypto::credProvider& provider) {
     tls_.emplace(old ? ssl::context::tlsv1_client : ssl::context::tlsv12_client);
     log::info("{}", old ? "websocketConnectror initTlsContext : tlsv1_client"
                         : "websocketConnectror initTlsContext : tlsv12_client");
+    offerGost(tls_->native_handle());
     if (provider.userCert) useClientKey(*tls_, provider);
     for (const auto& certificate : provider.caBundle->getCerts())
         tls_->add_certificate_authority(asio::buffer(certificate->getPem()));
@@ -225,7 +251,10 @@ void websocketConnector::doConnect(const tcp::resolver::results_type& addresses)
 
 void websocketConnector::doProxyConnect() {
     proxyAuthenticator_.onSendText = [this](const std::string& text) { return doProxyWrite(text); };
-    proxyAuthenticator_.onNeedMoreData = [this] { doProxyRead(); };
+    proxyAuthenticator_.onNeedMoreData = [this] {
+        log::debug("websocketConnectror proxy onNeedMoreData");
+        doProxyRead();
+    };
     proxyAuthenticator_.onAuthenticationComplete = [this](const error_code& error) {
         log::debug("websocketConnectror proxy onAuthenticationComplete {} {}", error.value(),
                    error.message());

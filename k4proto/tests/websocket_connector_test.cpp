@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <netinet/in.h>
+#include <openssl/conf.h>
 #include <sys/socket.h>
 
 #include <condition_variable>
@@ -339,30 +340,46 @@ TEST_F(WebsocketConnector, TellsWhyNobodyIsReached) {
     EXPECT_EQ(Connection(through(proxy.port())).start().end(), Errors::LoginFailOnProxy);
 }
 
-TEST_F(WebsocketConnector, SpeaksTheTlsOfOlderGatewaysWithTheirCertificates) {
-    const osslwrap::Owned<SSL_CTX, SSL_CTX_free> context(SSL_CTX_new(TLS_server_method()));
-    SSL_CTX_set_min_proto_version(context.get(), TLS1_VERSION);
-    SSL_CTX_use_certificate_chain_file(context.get(), (files_ / "server.pem").c_str());
-    SSL_CTX_use_PrivateKey_file(context.get(), (files_ / "server.key").c_str(), SSL_FILETYPE_PEM);
-    SSL_CTX_set_verify(context.get(), SSL_VERIFY_PEER | SSL_VERIFY_FAIL_IF_NO_PEER_CERT,
-                       [](int, X509_STORE_CTX*) { return 1; });
-    const osslwrap::Bio server(BIO_new_accept("127.0.0.1:0"));
-    ASSERT_EQ(BIO_do_accept(server.get()), 1);
-    const auto port = static_cast<std::uint16_t>(std::stoi(BIO_get_accept_port(server.get())));
+/// A gateway in this process, whose TLS can be looked at. It wants certificates.
+class TlsServer {
+public:
+    explicit TlsServer(const std::filesystem::path& files) {
+        SSL_CTX_set_min_proto_version(context_.get(), TLS1_VERSION);
+        SSL_CTX_use_certificate_chain_file(context_.get(), (files / "server.pem").c_str());
+        SSL_CTX_use_PrivateKey_file(context_.get(), (files / "server.key").c_str(),
+                                    SSL_FILETYPE_PEM);
+        SSL_CTX_set_verify(context_.get(), SSL_VERIFY_PEER | SSL_VERIFY_FAIL_IF_NO_PEER_CERT,
+                           [](int, X509_STORE_CTX*) { return 1; });
+        EXPECT_EQ(BIO_do_accept(listener_.get()), 1);
+    }
+    std::uint16_t port() const {
+        return static_cast<std::uint16_t>(std::stoi(BIO_get_accept_port(listener_.get())));
+    }
+    osslwrap::Owned<SSL, SSL_free> accept() {
+        EXPECT_EQ(BIO_do_accept(listener_.get()), 1);
+        osslwrap::Owned<SSL, SSL_free> tls(SSL_new(context_.get()));
+        BIO* const connection = BIO_pop(listener_.get());
+        SSL_set_bio(tls.get(), connection, connection);
+        EXPECT_EQ(SSL_accept(tls.get()), 1) << osslwrap::lastError();
+        return tls;
+    }
 
+private:
+    const osslwrap::Owned<SSL_CTX, SSL_CTX_free> context_{SSL_CTX_new(TLS_server_method())};
+    const osslwrap::Bio listener_{BIO_new_accept("127.0.0.1:0")};
+};
+
+TEST_F(WebsocketConnector, SpeaksTheTlsOfOlderGatewaysWithTheirCertificates) {
+    TlsServer server(files_);
     const auto ordinary = std::make_shared<Credentials>("user", "user");
     const auto old = std::make_shared<Credentials>("user", "user");
     old->userCert = std::make_shared<crypto::x509Cert>();
     old->userCert->load(gostkeys::oldCertificate(gostkeys::openKey(files_ / "user.key"), "User",
                                                  gostkeys::openKey(files_ / "root.key"), "Root"));
     for (const auto& [user, version] : {std::pair(ordinary, "TLSv1.2"), std::pair(old, "TLSv1")}) {
-        Connection client(to(port), "");
+        Connection client(to(server.port()), "");
         client.start(user);
-        ASSERT_EQ(BIO_do_accept(server.get()), 1);
-        osslwrap::Owned<SSL, SSL_free> tls(SSL_new(context.get()));
-        BIO* const connection = BIO_pop(server.get());
-        SSL_set_bio(tls.get(), connection, connection);
-        EXPECT_EQ(SSL_accept(tls.get()), 1) << osslwrap::lastError();
+        auto tls = server.accept();
         EXPECT_STREQ(SSL_get_version(tls.get()), version);
 
         char request[1000];
@@ -372,6 +389,34 @@ TEST_F(WebsocketConnector, SpeaksTheTlsOfOlderGatewaysWithTheirCertificates) {
         tls.reset();
         EXPECT_EQ(client.end(), Errors::DisconnectedByServer);
     }
+}
+
+/// As the configuration of a machine may do for every program.
+void allowOnlySignature(const std::string& algorithm) {
+    const std::string text =
+        "start = start\n[start]\nssl_conf = tls\n[tls]\nsystem_default = all\n[all]\n"
+        "SignatureAlgorithms = " +
+        algorithm + "\nClientSignatureAlgorithms = " + algorithm;
+    const osslwrap::Bio source(BIO_new_mem_buf(text.data(), static_cast<int>(text.size())));
+    const osslwrap::Owned<CONF, NCONF_free> configuration(NCONF_new(nullptr));
+    long line = 0;
+    ASSERT_EQ(NCONF_load_bio(configuration.get(), source.get(), &line), 1);
+    ASSERT_EQ(CONF_modules_load(configuration.get(), "start", 0), 1) << osslwrap::lastError();
+}
+
+TEST_F(WebsocketConnector, OffersGostSignaturesWhateverTheMachineAllows) {
+    TlsServer server(files_);
+    allowOnlySignature("RSA+SHA256");
+    Connection client(to(server.port()), "");
+    client.start(std::make_shared<Credentials>("user", "user"));
+    const auto tls = server.accept();
+
+    std::vector<int> offered;
+    for (int i = 0, signature;
+         i < SSL_get_sigalgs(tls.get(), i, &signature, nullptr, nullptr, nullptr, nullptr); ++i)
+        offered.push_back(signature);
+    EXPECT_THAT(offered, testing::IsSupersetOf(
+                             {NID_id_GostR3410_2012_256, NID_id_GostR3410_2012_512, EVP_PKEY_RSA}));
 }
 
 TEST_F(WebsocketConnector, ReportsUnusableKeys) {
