@@ -26,7 +26,7 @@ struct SessionStat {
 
 /// Set the callbacks, call startConnect once, wait for onDisconnected after disconnect, and only
 /// then let go of the object, which waits for the end of the session. onDisconnected and onIdle may
-/// do it themselves. Every callback may call disconnect.
+/// do it themselves, and the other of the two may still come. Every callback may call disconnect.
 class KVR_API client {
 public:
     using Bytes = std::vector<char>;

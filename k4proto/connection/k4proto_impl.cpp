@@ -12,16 +12,17 @@ namespace k4proto {
 using connection::Event;
 
 client::details::details(const ConnectionParams& params, bool mutualTls,
-                         std::shared_ptr<TunnelFactory> tunnelFactory, const SessionTimes& times)
+                         const std::shared_ptr<TunnelFactory>& tunnelFactory,
+                         const SessionTimes& times)
     : params_(params),
       mutualTls_(mutualTls),
-      tunnelFactory_(std::move(tunnelFactory)),
+      tunnelFactory_(tunnelFactory),
       times_(times),
       reconnectsLeft_(params.reconnectCount),
       lastTunAccess_(now()),
       timer_(ioContext_, times.tick) {
     log::debug("k4proto_impl {}", params_.toString());
-    KVR_REQUIRE(tunnelFactory_ != nullptr);
+    KVR_REQUIRE(tunnelFactory != nullptr);
     fsm_.setOnStateConnectionChange(
         [this](ConnectingStage now, ConnectingStage before) { onStage(now, before); });
 }
@@ -252,7 +253,8 @@ bool client::details::mayReconnect(Errors error) {
 
 void client::details::askOtp() {
     log::error("NeedOtp before onGetOTP()");
-    if (const auto otp = getOTP()) {
+    // Any gateway may ask, also when the owner knows no one-time passwords.
+    if (const auto otp = getOTP ? getOTP() : nullptr) {
         otp_ = *otp;
         doConnect();
     } else {

@@ -26,7 +26,7 @@ struct SessionTimes {
 class client::details : public std::enable_shared_from_this<client::details> {
 public:
     details(const ConnectionParams& params, bool mutualTls,
-            std::shared_ptr<TunnelFactory> tunnelFactory, const SessionTimes& times = {});
+            const std::shared_ptr<TunnelFactory>& tunnelFactory, const SessionTimes& times = {});
     virtual ~details() = default;
 
     bool startConnect();

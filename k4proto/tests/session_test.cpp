@@ -277,6 +277,14 @@ TEST(Session, EveryWayToEnd) {
              owner.attempts = {{WebsocketConnected, NeedOTP}};
          },
          first + requested + " down otp idle down disconnected:NoError"},
+        {"a one-time password that nobody can be asked for",
+         [](Owner& owner) {
+             owner.attempts = {{WebsocketConnected, NeedOTP}};
+             owner.onEvent = [&](const std::string& event) {
+                 if (event == "Initial") owner.session->setGetOTP(nullptr);
+             };
+         },
+         first + requested + " down idle down disconnected:NoError"},
         {"reconnects used up",
          [](Owner& owner) {
              owner.params.reconnectCount = 2;
