@@ -96,7 +96,7 @@ void proxyAuthenticator::feedData(const char* data, std::size_t length) {
         case ProxyTunnel::Progress::refused:
             return finish(refusal(answer.status()));
         case ProxyTunnel::Progress::malformed:
-            log::error("Proxy no_auth | basic , bad answear");
+            if (!ntlm_) log::error("Proxy no_auth | basic , bad answear");
             return finish(Errors::InternalFatalError);
     }
 }
@@ -108,6 +108,8 @@ bool proxyAuthenticator::send(const std::string& request) {
 }
 
 void proxyAuthenticator::finish(Errors error) {
+    if (ntlm_ && error == Errors::InternalFatalError)
+        log::error("ntlmAuth startAuthentication error");
     boost::system::error_code code;
     if (error != Errors::NoError) code = category.code(error);
     onAuthenticationComplete(code);

@@ -136,7 +136,8 @@ void protocol::dispatch(OpCode opcode, std::span<const unsigned char> payload) {
         // Gateways that mean to go close the connection.
         case OpCode::close:
         case OpCode::pong:
-            return log::debug("ws frame {} ignored", static_cast<int>(opcode));
+            return log::debug("websocketConnectror\tonError {} do ignore",
+                              static_cast<int>(opcode));
     }
 }
 
