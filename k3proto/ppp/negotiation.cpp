@@ -77,10 +77,13 @@ void Negotiation::takeRequest(const Packet& request) {
 
 void Negotiation::takeAnswer(const Packet& answer) {
     // A second answer to one request is the network's doing.
+    if (!waits_ || answer.id != id_) {
+        Log::inf("%s: discarded by id!", protocol_.name);
+        return;
+    }
     const auto options = readOptions(answer.data);
-    if (!waits_ || answer.id != id_ || !options ||
-        (answer.code == configureAck && *options != wishes_)) {
-        Log::inf("%s: discarded answer %d (%d)", protocol_.name, answer.code, answer.id);
+    if (!options || (answer.code == configureAck && *options != wishes_)) {
+        Log::err("%s: discarded, it answers something else", protocol_.name);
         return;
     }
     waits_ = false;

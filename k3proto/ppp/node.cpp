@@ -1,0 +1,219 @@
+#include "k3proto/ppp/node.h"
+
+#include <utility>
+
+#include "k3proto/log.h"
+
+namespace PPP {
+namespace {
+
+using K3Proto::ConnectingStage;
+using K3Proto::Error;
+
+constexpr std::size_t shortestEncrypted = 16;
+
+/// Empty for 0, which is none.
+std::string toText(std::uint32_t address) {
+    std::string text;
+    if (!address) return text;
+    for (const int shift : {24, 16, 8, 0})
+        text += (text.empty() ? "" : ".") + std::to_string(address >> shift & 0xff);
+    return text;
+}
+
+}  // namespace
+
+PppNode::PppNode(NodeObserver& observer, Outbox& outbox, Timers& timers, const Times& times,
+                 const Certificates& login)
+    : observer_(observer),
+      outbox_(outbox),
+      lcp_(*this, Proto::eap, timers, times),
+      ipcp_(*this, timers, times) {
+    eap_.emplace(static_cast<EapObserver&>(*this), login.clientId, login.credentials,
+                 login.clientCert, login.caChain, login.crls, login.version);
+}
+
+PppNode::PppNode(NodeObserver& observer, Outbox& outbox, Timers& timers, const Times& times,
+                 const std::optional<Password>& login)
+    : observer_(observer),
+      outbox_(outbox),
+      lcp_(*this, login ? Proto::pap : Proto::none, timers, times),
+      ipcp_(*this, timers, times),
+      line_(std::in_place) {
+    if (login) pap_.emplace(static_cast<PapObserver&>(*this), login->name, login->password);
+}
+
+PppNode::Readiness PppNode::init() {
+    Log::inf("PppNode::init");
+    switch (eap_->init()) {
+        case K3Proto::Auth::Ready:
+            return Readiness::ready;
+        case K3Proto::Auth::NoCredentials:
+            return Readiness::cancelled;
+        case K3Proto::Auth::BadAuthorities:
+            observer_.onDisconnecting(Error::CrlOrRootFileParseFail);
+            break;
+        case K3Proto::Auth::SeedNotStored:
+            observer_.onDisconnecting(Error::UpdateSeedFail);
+            break;
+        default:
+            observer_.onDisconnecting(Error::DecryptFail);
+    }
+    return Readiness::failed;
+}
+
+void PppNode::connect() {
+    phase_ = Phase::establish;
+    lcp_.open();
+    observer_.onConnecting(ConnectingStage::SearchingServer);
+}
+
+void PppNode::disconnect(Error reason) {
+    if (phase_ == Phase::over) return;
+    phase_ = Phase::terminate;
+    outbox_.closeNetwork();
+    lcp_.close(reason);
+}
+
+void PppNode::receive(std::string_view bytes) {
+    if (line_)
+        line_->add(bytes, [this](std::string_view frame) { receiveFrame(frame, false); });
+    else
+        receiveRecord(bytes);
+}
+
+void PppNode::receiveRecord(std::string_view bytes) {
+    if (bytes.empty()) return;
+    const char kind = bytes[0];
+    bytes.remove_prefix(1);
+    if (kind == plainFrame) return receiveFrame(bytes, false);
+    if (kind != encryptedFrame) return;
+    if (!session_) {
+        // The gateway still holds the session of the connection before.
+        Log::inf("Too fast reconnection. Try again");
+        observer_.onDisconnecting(Error::DisconnectedByServer);
+        return disconnect();
+    }
+    if (bytes.size() < shortestEncrypted) return;
+    decrypted_ = bytes;
+    if (!session_->decryptFrame(decrypted_)) return Log::err("error decrypting packet");
+    receiveFrame(decrypted_, true);
+}
+
+void PppNode::receiveFrame(std::string_view bytes, bool encrypted) {
+    const auto frame = unpackFrame(bytes);
+    if (!frame || phase_ == Phase::dead || phase_ == Phase::over) return;
+    // A line can't encrypt anything. Elsewhere the network takes nothing that a stranger may have
+    // sent.
+    const bool network = phase_ == Phase::network && (encrypted || line_);
+    switch (frame->proto) {
+        case Proto::lcp:
+            return lcp_.receive(frame->payload);
+        case Proto::eap:
+            if (phase_ == Phase::authenticate && eap_) eap_->receive(frame->payload);
+            return;
+        case Proto::pap:
+            if (phase_ == Phase::authenticate && pap_) pap_->receive(frame->payload);
+            return;
+        case Proto::ipcp:
+            if (network) ipcp_.receive(frame->payload);
+            return;
+        case Proto::ip:
+            if (network && ipcp_.isOpened()) observer_.onPacket(frame->payload);
+            return;
+        case Proto::none:
+            return;
+    }
+}
+
+void PppNode::refuse(Error error) {
+    Log::err("PppNode: authentication failed");
+    observer_.onDisconnecting(error);
+    disconnect();
+}
+
+void PppNode::startNetwork() {
+    Log::inf("PppNode: start networking");
+    phase_ = Phase::network;
+    observer_.onConnecting(ConnectingStage::ConfiguringNetwork);
+    ipcp_.open();
+}
+
+void PppNode::onLcpOpened() {
+    phase_ = Phase::authenticate;
+    if (!eap_ && !pap_) {
+        Log::inf("PppNode: LCP is up, start networking");
+        return startNetwork();
+    }
+    Log::inf("PppNode: LCP is up, authenticating over %s", eap_ ? "EAP" : "PAP");
+    // A session is for one login.
+    if (session_) return refuse(Error::InternalFatalError);
+    observer_.onConnecting(ConnectingStage::Authenticating);
+    if (pap_) pap_->start();
+}
+
+void PppNode::onLcpClosing(Error reason) {
+    Log::inf("PppNode: LCP is going down");
+    phase_ = Phase::terminate;
+    outbox_.closeNetwork();
+    observer_.onDisconnecting(reason);
+    ipcp_.down();
+}
+
+void PppNode::onLcpClosed(Error reason) {
+    phase_ = Phase::over;
+    observer_.onDisconnecting(reason);
+}
+
+void PppNode::onAuthSuccess(std::shared_ptr<K3Proto::Session> session) {
+    session_ = std::move(session);
+    outbox_.encrypt(session_);
+    Log::inf("PppNode: authenticated successfully");
+    startNetwork();
+}
+
+void PppNode::onNotify(Error error) {
+    Log::inf("PppNode: EAP layer notification with code %u", static_cast<unsigned>(error));
+    observer_.onNotify(error);
+}
+
+void PppNode::onPapAnswer(bool accepted) {
+    if (!accepted) return refuse(Error::LoginFail);
+    Log::inf("PppNode: authenticated successfully");
+    startNetwork();
+}
+
+void PppNode::onIpcpOpened() {
+    Log::inf("PppNode: network is opened");
+    K3Proto::IpConfig config;
+    config.address = toText(ipcp_.address());
+    config.peerAddress = toText(ipcp_.peerAddress());
+    for (const auto server : {ipcp_.primaryDns(), ipcp_.secondaryDns()})
+        if (server) config.dnsServers.push_back(toText(server));
+    if (eap_) {
+        config.protectedNetworks = eap_->protectedNetworks();
+        config.unprotectedNetworks = eap_->filterNetworks();
+        config.filter = eap_->filterMode() == EapNode::FilterMode::forbidUnprotected;
+        if (!config.filter && !config.unprotectedNetworks.empty())
+            Log::inf("Warning: received unprotected nets when filter is off");
+    }
+    outbox_.openNetwork(config.filter ? std::optional(Networks(config.protectedNetworks))
+                                      : std::nullopt);
+    observer_.onConnected(config);
+    lcp_.startEcho();
+}
+
+void PppNode::onIpcpClosing() {
+    Log::inf("PppNode: network is closing");
+    outbox_.closeNetwork();
+}
+
+void PppNode::onIpcpClosed() {
+    Log::inf("PppNode: IPCP is closing");
+    if (phase_ == Phase::terminate) return;
+    observer_.onDisconnecting(Error::IpNegotiationFail);
+    // A link without a network is of no use, but its echoes would keep it.
+    disconnect();
+}
+
+}  // namespace PPP

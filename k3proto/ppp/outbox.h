@@ -1,0 +1,61 @@
+// Frames on their way to the gateway. Any thread may add some; the connection's thread sends them.
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "k3crypto/interfaces.h"
+#include "k3proto/ppp/framing.h"
+#include "k3proto/ppp/networks.h"
+#include "k3proto/wakeup.h"
+
+namespace PPP {
+
+/// How frames travel.
+enum class Framing {
+    records,  // each in a record or datagram, after plainFrame or encryptedFrame
+    line,     // as toLine() makes them, never encrypted
+};
+constexpr char plainFrame = 0, encryptedFrame = 1;
+
+class Outbox {
+public:
+    /// The thread that sends is woken for the first frame after take().
+    explicit Outbox(K3Proto::Wakeup& wakeup, Framing framing = Framing::records)
+        : wakeup_(wakeup), framing_(framing) {}
+
+    void send(Proto proto, std::string_view payload);
+    /// For the tunnel's packets. False: it was dropped, since the network is closed, the packet has
+    /// no place in it, or too many are waiting.
+    bool sendPacket(std::string_view packet);
+
+    /// From now on everything is encrypted, but for EAP.
+    void encrypt(std::shared_ptr<K3Proto::Session> session);
+    /// Packets may go to these networks, or anywhere.
+    void openNetwork(std::optional<Networks> networks);
+    void closeNetwork();
+    /// Forgets everything, for the next connection.
+    void reset();
+
+    /// Exchanges what waits for an empty list.
+    void take(std::vector<std::string>& frames);
+    bool isEmpty() const;
+
+private:
+    void add(Proto proto, std::string_view payload, std::unique_lock<std::mutex> lock);
+
+    K3Proto::Wakeup& wakeup_;
+    const Framing framing_;
+
+    mutable std::mutex mutex_;
+    std::vector<std::string> frames_;  // in the order of the numbers that encryption gives them
+    std::shared_ptr<K3Proto::Session> session_;
+    bool open_ = false;
+    std::optional<Networks> networks_;  // nothing: anywhere
+};
+
+}  // namespace PPP
