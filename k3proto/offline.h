@@ -1,0 +1,43 @@
+// A client without a network, so that a service and its front ends can be tried without a gateway.
+//
+// All stages are reported one second apart, then a connection with fixed addresses, over which an
+// ICMP echo request comes every second until disconnect(). The ports choose what goes wrong:
+//   local port 1   the gateway doesn't answer
+//   local port 2   the login fails
+//   server port 1  the gateway ends the connection after a second
+#pragma once
+
+#include <atomic>
+#include <chrono>
+
+#include "k3proto/client_impl.h"
+
+namespace K3Proto {
+
+/// One connection at a time in a process. A failure is not followed by onDisconnected.
+class ClientImplFake : public ClientImplBase {
+public:
+    ClientImplFake(ICredProvider& credentials, IStatusMonitor& status, IDataMonitor* data,
+                   std::chrono::milliseconds second = std::chrono::seconds(1))
+        : credentials_(credentials), status_(status), data_(data), second_(second) {}
+
+    void connect(const Settings& settings) override;
+    void disconnect() override;
+    Status getStatus() const override { return Status::StatusIdle; }
+    SessionStat getSessionStat() const override;
+    bool sendData(std::string_view) override { return false; }
+    void setNetworkAvailable(bool) override {}
+
+private:
+    /// Why it failed, if it did.
+    std::optional<Error> play(const Settings& settings);
+
+    ICredProvider& credentials_;
+    IStatusMonitor& status_;
+    IDataMonitor* const data_;
+    const std::chrono::milliseconds second_;
+    std::atomic<bool> leaves_ = false;
+    Worker worker_;
+};
+
+}  // namespace K3Proto

@@ -1,0 +1,57 @@
+#include "k3proto/offline.h"
+
+#include "k3proto/tests/monitor.h"
+
+using namespace K3Proto;
+
+namespace {
+
+struct Store : ICredProvider {
+    bool getCredentials(const ClientId& id, Credentials&) override { return id == "client"; }
+    void afterCredentials() override { ++used; }
+    bool storeKeyContainer(const void*, std::size_t) override { return false; }
+    bool acceptServerCert(const std::string&, const std::string&, const std::vector<std::string>&,
+                          bool) override {
+        return false;
+    }
+    int used = 0;
+};
+
+TEST(Offline, PlaysItsScripts) {
+    const Story stages = {"InitialConnecting", "SearchingServer",    "Authenticating",
+                          "VerifyingServer",   "ConfiguringNetwork", "connected as 192.168.0.1"};
+    const struct {
+        const char* client;
+        int localPort, serverPort;
+        std::size_t stages;
+        const char* end;
+    } cases[] = {
+        {"client", 1, 0, 1, "failed: ServerNotResponding"},
+        {"another", 0, 0, 3, "failed: LoginFail"},
+        {"client", 2, 0, 3, "failed: LoginFail"},
+        {"client", 0, 1, 6, "failed: DisconnectedByServer"},
+        {"client", 0, 0, 6, "disconnected"},
+    };
+    for (const auto& [name, localPort, serverPort, reached, end] : cases) {
+        Store store;
+        Monitor monitor;
+        ClientImplFake client(store, monitor, &monitor, 1ms);
+        monitor.react = [&](const std::string& event) {
+            if (event.starts_with("packet")) client.disconnect();
+        };
+        Settings settings;
+        settings.clientId = name;
+        settings.params.localPort = localPort;
+        settings.params.serverPort = serverPort;
+        client.connect(settings);
+
+        Story expected(stages.begin(), stages.begin() + static_cast<int>(reached));
+        if (end == "disconnected"s) expected.push_back("packet \1\2\3");
+        expected.push_back(end);
+        EXPECT_EQ(monitor.story(end), expected);
+        EXPECT_EQ(store.used, reached == 6);
+        client.disconnect();
+    }
+}
+
+}  // namespace
