@@ -11,10 +11,14 @@
 namespace K3Proto {
 namespace {
 
+using namespace std::chrono_literals;
+
 // Without a frame in either direction. The gateway is asked more often once the connection stands.
 constexpr int maxSilences = 7;
 // Until the system may have memory again.
-constexpr std::chrono::milliseconds retryAfter{10};
+constexpr auto retryAfter = 10ms;
+// While packets stream, they gather for so long: that saves more time than it takes.
+constexpr std::chrono::nanoseconds gatherFor = 50us;
 
 }  // namespace
 
@@ -69,10 +73,16 @@ void Attempt::transfer() {
 }
 
 void Attempt::wait() {
-    const auto left = std::chrono::ceil<std::chrono::milliseconds>(timers_.next() - timers_.now());
+    const bool gathers = std::exchange(gathers_, false);
+    // Otherwise the next frame ends the wait.
+    const bool waiting = !gathers && !blocked_ && !retry_.isRunning() && !shared_.outbox.sleep();
+    auto left = std::max(timers_.next() - timers_.now(), 0ns);
+    if (gathers) left = std::min(left, gatherFor);
+    if (waiting) left = 0ns;
+    const timespec time{left / 1s, left % 1s / 1ns};
     const short events = POLLIN | (blocked_ ? POLLOUT : 0);
     pollfd found[] = {{socket_, events, 0}, {shared_.wakeup.descriptor(), POLLIN, 0}};
-    if (poll(found, std::size(found), std::max<int>(0, left.count())) < 0) {
+    if (ppoll(found, std::size(found), &time, nullptr) < 0) {
         if (errno == EINTR) return;
         Log::failure("Select error");
         failed_ = true;
@@ -82,7 +92,7 @@ void Attempt::wait() {
     const bool readable = found[0].revents & ~POLLOUT;
     if (shared_.network) {
         if (readable) receive();
-    } else if (readable || !shared_.outbox.isEmpty()) {
+    } else if (readable || waiting) {
         // It waits for the network to come back.
         lastFrame_ = timers_.now();
         std::this_thread::sleep_for(times_.paused);
@@ -110,7 +120,7 @@ void Attempt::send() {
     if (retry_.isRunning() || !sendWaiting()) return;
     shared_.outbox.take(frames_);
     sent_ = 0;
-    sendWaiting();
+    gathers_ = sendWaiting() && !frames_.empty();
 }
 
 /// False when something is left.

@@ -104,6 +104,7 @@ private:
     std::vector<std::string> frames_;  // taken from the outbox
     std::size_t sent_ = 0;             // of these
     bool blocked_ = false;             // until the socket takes more
+    bool gathers_ = false;             // more may follow at once
     PPP::Timer retry_;
 
     PPP::Timers::Clock::time_point lastFrame_{};  // in either direction

@@ -16,27 +16,26 @@ constexpr std::size_t longestPayload = 65535 - overhead, longestPlain = 1498;
 }  // namespace
 
 void Outbox::send(Proto proto, std::string_view payload) {
-    std::unique_lock lock(mutex_);
+    const std::lock_guard lock(sending_);
     const bool plain = !session_ && proto != Proto::eap;
-    if (payload.size() <= (plain ? longestPlain : longestPayload))
-        return add(proto, payload, std::move(lock));
+    if (payload.size() <= (plain ? longestPlain : longestPayload)) return add(proto, payload);
     Log::err("PppNode: a frame of %zu bytes is too long", payload.size());
 }
 
 bool Outbox::sendPacket(std::string_view packet) {
-    std::unique_lock lock(mutex_);
+    std::unique_lock lock(sending_);
     if (!open_) {
         lock.unlock();
         Log::err("PppNode: network is not yet opened to send IP packet, ignoring");
         return false;
     }
     if (networks_ && !networks_->take(packet)) return false;
-    if (packet.size() > longestPayload || frames_.size() >= maxWaiting) return false;
-    add(Proto::ip, packet, std::move(lock));
+    if (packet.size() > longestPayload || isFull()) return false;
+    add(Proto::ip, packet);
     return true;
 }
 
-void Outbox::add(Proto proto, std::string_view payload, std::unique_lock<std::mutex> lock) {
+void Outbox::add(Proto proto, std::string_view payload) {
     std::string frame;
     frame.reserve(overhead + payload.size());
     pack({proto, payload}, frame);
@@ -47,44 +46,50 @@ void Outbox::add(Proto proto, std::string_view payload, std::unique_lock<std::mu
         if (encrypts) session_->encryptFrame(frame);
         frame.insert(frame.begin(), encrypts ? encryptedFrame : plainFrame);
     }
-    const bool first = frames_.empty();
+    std::unique_lock lock(waiting_);
     frames_.push_back(std::move(frame));
+    const bool wakes = std::exchange(asleep_, false);
     lock.unlock();
-    if (first) wakeup_.call();
+    if (wakes) wakeup_.call();
+}
+
+bool Outbox::isFull() {
+    const std::lock_guard lock(waiting_);
+    return frames_.size() >= maxWaiting;
 }
 
 void Outbox::encrypt(std::shared_ptr<K3Proto::Session> session) {
-    const std::lock_guard lock(mutex_);
+    const std::lock_guard lock(sending_);
     session_ = std::move(session);
 }
 
 void Outbox::openNetwork(std::optional<Networks> networks) {
-    const std::lock_guard lock(mutex_);
+    const std::lock_guard lock(sending_);
     open_ = true;
     networks_ = std::move(networks);
 }
 
 void Outbox::closeNetwork() {
-    const std::lock_guard lock(mutex_);
+    const std::lock_guard lock(sending_);
     open_ = false;
 }
 
 void Outbox::reset() {
-    const std::lock_guard lock(mutex_);
-    frames_.clear();
+    const std::scoped_lock lock(sending_, waiting_);
     session_.reset();
     open_ = false;
+    frames_.clear();
 }
 
 void Outbox::take(std::vector<std::string>& frames) {
     frames.clear();
-    const std::lock_guard lock(mutex_);
+    const std::lock_guard lock(waiting_);
     frames_.swap(frames);
 }
 
-bool Outbox::isEmpty() const {
-    const std::lock_guard lock(mutex_);
-    return frames_.empty();
+bool Outbox::sleep() {
+    const std::lock_guard lock(waiting_);
+    return asleep_ = frames_.empty();
 }
 
 }  // namespace PPP

@@ -24,7 +24,6 @@ constexpr char plainFrame = 0, encryptedFrame = 1;
 
 class Outbox {
 public:
-    /// The thread that sends is woken for the first frame after take().
     explicit Outbox(K3Proto::Wakeup& wakeup, Framing framing = Framing::records)
         : wakeup_(wakeup), framing_(framing) {}
 
@@ -43,19 +42,27 @@ public:
 
     /// Exchanges what waits for an empty list.
     void take(std::vector<std::string>& frames);
-    bool isEmpty() const;
+    /// Whether nothing waits. If so, the next frame wakes the thread that sends.
+    bool sleep();
 
 private:
-    void add(Proto proto, std::string_view payload, std::unique_lock<std::mutex> lock);
+    /// With the lock on `sending_`.
+    void add(Proto proto, std::string_view payload);
+    bool isFull();
 
     K3Proto::Wakeup& wakeup_;
     const Framing framing_;
 
-    mutable std::mutex mutex_;
-    std::vector<std::string> frames_;  // in the order of the numbers that encryption gives them
+    // Encryption numbers the frames, and they leave in this order: one lock holds both together.
+    std::mutex sending_;
     std::shared_ptr<K3Proto::Session> session_;
     bool open_ = false;
     std::optional<Networks> networks_;  // nothing: anywhere
+
+    // The thread that takes the frames must not wait for encryption. Locked after the other.
+    std::mutex waiting_;
+    std::vector<std::string> frames_;
+    bool asleep_ = false;  // that thread
 };
 
 }  // namespace PPP

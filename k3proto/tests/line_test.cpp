@@ -50,8 +50,8 @@ private:
         const auto packet = std::get<Packet>(unpackPacket(payload, echoRequest));
         const auto send = [&, proto = proto](int code, int id, std::string_view data) {
             std::string frame;
-            pack({proto, pack({static_cast<std::uint8_t>(code), static_cast<std::uint8_t>(id),
-                               data})},
+            pack({proto,
+                  pack({static_cast<std::uint8_t>(code), static_cast<std::uint8_t>(id), data})},
                  frame);
             node.receive(toLine(frame));
         };
