@@ -4,6 +4,7 @@
 #include <openssl/ec.h>
 #include <openssl/err.h>
 #include <openssl/pem.h>
+#include <openssl/provider.h>
 #include <openssl/x509v3.h>
 
 #include <algorithm>
@@ -36,6 +37,17 @@ Encoded parameters(int paramsetNid) {
     Encoded sequence(ASN1_STRING_type_new(V_ASN1_SEQUENCE));
     if (sequence) ASN1_STRING_set(sequence.get(), der.data(), static_cast<int>(der.size()));
     return sequence;
+}
+
+/// For private keys. OpenSSL's own decoders know none of GOST, but each that tries leaves copies of
+/// the key in memory.
+OSSL_LIB_CTX* withoutDecoders() {
+    static OSSL_LIB_CTX* const context = [] {
+        OSSL_LIB_CTX* const made = OSSL_LIB_CTX_new();
+        OSSL_PROVIDER_load(made, "null");
+        return made;
+    }();
+    return context;
 }
 
 template <typename Bytes>
@@ -86,7 +98,7 @@ EVP_PKEY* convertToEVP_PKEY(const unsigned char* key, int length, int pkeyNid, i
         return nullptr;
     }
     paramset.release();  // `info` owns both now, and wipes the key
-    EVP_PKEY* converted = EVP_PKCS82PKEY(info.get());
+    EVP_PKEY* converted = EVP_PKCS82PKEY_ex(info.get(), withoutDecoders(), nullptr);
     if (converted)
         ERR_clear_error();  // it leaves errors even then
     else

@@ -2,11 +2,21 @@
 #include <openssl/x509v3.h>
 
 #include "k4proto/tests/gostkeys.h"
+#include "testbed/secrets.h"
 
 namespace {
 
 // Static objects of other files may come first and use OpenSSL already.
 const int oldKey = osslwrap::oldKeyNid();
+
+/// Has OpenSSL's memory searched for secrets when it is given back. Possible only before its first
+/// use.
+[[gnu::constructor(101)]] void watchMemory() {
+    CRYPTO_set_mem_functions(
+        [](std::size_t size, const char*, int) { return std::malloc(size); },
+        [](void* block, std::size_t size, const char*, int) { return std::realloc(block, size); },
+        [](void* block, const char*, int) { testbed::release(block); });
+}
 
 std::vector<char> certificate(const std::string& set, const std::string& name) {
     return gostkeys::read(testbed::certificates(set) / (name + ".cer"));
@@ -102,6 +112,22 @@ TEST(OpenSsl, MakesThePrivateKeyOfACertificate) {
           std::pair{NID_undef, NID_id_GostR3410_2001_CryptoPro_A_ParamSet},
           std::pair{NID_id_GostR3410_2012_256, NID_id_GostR3410_2012_256}})
         EXPECT_FALSE(osslwrap::convertToEVP_PKEY(number.data(), 32, kind, paramset));
+}
+
+TEST(OpenSsl, LeavesNoCopiesOfPrivateKeysInMemory) {
+    const auto file = testbed::certificates("2012-256") / "user.key";
+    const K4SecContainer number = gostkeys::number(gostkeys::openKey(file));
+    const std::string forwards(number.begin(), number.end()),
+        backwards(forwards.rbegin(), forwards.rend());
+    const std::string_view secrets[] = {forwards, backwards};
+    EXPECT_GT(testbed::copiesLeft(secrets, [&] { gostkeys::openKey(file); }), 0);
+
+    const auto der = certificate("2012-256", "user");
+    K4MaskedSecContainer<32> key;
+    key.assign(number);
+    EXPECT_EQ(testbed::copiesLeft(
+                  secrets, [&] { EXPECT_TRUE(osslwrap::Key(osslwrap::makeOpenSSLKey(key, der))); }),
+              0);
 }
 
 TEST(OpenSsl, TakesCertificatesOfTheOlderGateways) {
