@@ -1,25 +1,38 @@
 #include "core/cryptoloader.h"
 
 #include <gtest/gtest.h>
-#include <twcrypt.h>
+
+#include "k3proto/library.h"
 
 namespace {
 
-bool running() {
-    return twcStatus() == TWC_STATUS_OK;
+int running = 0;
+
+}  // namespace
+
+// In place of the library's: others in this process keep its cryptography running.
+bool K3Proto::initialize() {
+    ++running;
+    return true;
 }
+void K3Proto::deinitialize() {
+    --running;
+}
+
+namespace {
 
 TEST(CryptoLoader, StopsWithItsLastUser) {
     CryptoLoader::destroy();
+    EXPECT_EQ(running, 0);
     for (int round = 0; round < 2; ++round) {
         CryptoLoader::init();
         CryptoLoader::init();
         CryptoLoader::destroy();
-        EXPECT_TRUE(running());
+        EXPECT_EQ(running, 1);
         EXPECT_TRUE(CryptoLoader::reinit());
-        EXPECT_TRUE(running());
+        EXPECT_EQ(running, 1);
         CryptoLoader::destroy();
-        EXPECT_FALSE(running());
+        EXPECT_EQ(running, 0);
     }
 }
 
