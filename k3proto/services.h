@@ -2,7 +2,7 @@
 // and random bytes of the older gateways' kind, its log, and a profile for phones.
 //
 // Most of it is what k3crypto/interfaces.h describes under the same names. It needs the library
-// started.
+// started (k3proto/library.h).
 #pragma once
 
 #include <cstddef>

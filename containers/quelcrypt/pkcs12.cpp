@@ -97,8 +97,9 @@ uint8_t pkcs12_open_conteiner(type_u256* key, uint8_t* seed, const void* passwor
                               uint8_t password_length, const uint8_t* container) {
     return withCopy(container, [&](Container& copy) {
         Contents contents = unseal(copy, view(password, password_length));
-        const auto stored_key = valueIn(contents, key_at, 32);
-        const auto stored_seed = valueIn(contents, seed_at, seed_length);
+        std::span<std::uint8_t> stored_key, stored_seed;
+        if (key) stored_key = valueIn(contents, key_at, 32);
+        if (seed) stored_seed = valueIn(contents, seed_at, seed_length);
         if (key) std::ranges::copy(stored_key, key->bytes);
         if (seed) std::ranges::copy(stored_seed, seed);
     });

@@ -1,6 +1,7 @@
 #include "quelcrypt/pkcs12.h"
 
 #include "containers/tests/keycontainer.h"
+#include "quelcrypt/hash.h"
 
 using namespace sealed;
 
@@ -95,6 +96,21 @@ TEST(Pkcs12, SeedAndPasswordChange) {
     EXPECT_EQ(
         pkcs12_open_conteiner(&only_key, nullptr, long_password.data(), 255, container.data()), 0);
     EXPECT_EQ(hex(only_key.bytes), hex(key));
+}
+
+TEST(Pkcs12, KeyWithoutASeed) {
+    Bytes container = seal();
+    container[181 + 105] ^= 1;  // the tag in front of the seed: the cipher passes changes on
+    type_u256 secret, mac, found;
+    pkcs5_PBKDF2(password.data(), password.size(), reinterpret_cast<const type_u256*>(salt.data()),
+                 1024, &secret);
+    GOST_34_11_94_HMAC(&container[23], 310, &secret, sizeof secret, &mac);
+    std::ranges::copy(mac.bytes, &container[358]);
+    EXPECT_EQ(open(container), (Opened{3, Bytes(32), Bytes(40)}));
+    EXPECT_EQ(
+        pkcs12_open_conteiner(&found, nullptr, password.data(), password.size(), container.data()),
+        0);
+    EXPECT_EQ(hex(found.bytes), hex(key));
 }
 
 TEST(Pkcs12, PartsOfAContainer) {
