@@ -3,6 +3,8 @@
 
 #include <condition_variable>
 #include <mutex>
+#include <random>
+#include <thread>
 
 #include "common/hex.h"
 #include "k4proto/client.h"
@@ -138,6 +140,37 @@ TEST_F(TunnelTest, OpensWithACertificate) {
     session.setOnUpdateCryptoContainer([](const std::vector<char>&) { return true; });
     session.setOnWipe([] {});
     use(session);
+}
+
+TEST_F(TunnelTest, EndsAtAnyMoment) {
+    params.reconnectCount = 1;
+    std::minstd_rand random;
+    const auto wait = [&] {
+        std::this_thread::sleep_for(std::chrono::microseconds(random() % 40'000));
+    };
+    for (int i = 0; i < 50; ++i) {
+        int ends = 0;
+        {
+            client session(params, roots, {}, K4SecContainer("ivan"), password, owner);
+            session.setGetSeedOnly([&] { return bundle; });
+            session.setOnUpdateSeed([](const K4SecContainer&) { return true; });
+            session.setGetOTP([] { return std::make_shared<K4SecContainer>("123456"); });
+            session.setOnConnecting([](ConnectingStage) {});
+            session.setOnReconnecting([](Errors) {});
+            session.setOnNetworkAvailable([] { return true; });
+            session.setOnDisconnected([&](Errors) { ++ends; });
+            session.setOnIdle([] {});
+            session.startConnect();
+            const std::jthread traffic([&](const std::stop_token& stop) {
+                while (!stop.stop_requested()) session.sendIpData({sent.begin(), sent.end()});
+            });
+            wait();
+            if (random() % 2) kill(gateway.process(), SIGUSR1);
+            wait();
+            session.disconnect();
+        }
+        EXPECT_EQ(ends, 1);
+    }
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include <poll.h>
 #include <sys/eventfd.h>
 
+#include <atomic>
 #include <csignal>
 #include <cstdio>
 #include <stdexcept>
@@ -68,10 +69,10 @@ std::shared_ptr<k4proto::client> makeClient(const Options& options) {
 /// Whether the session ended without an error.
 bool run(const Options& options) {
     const int signals = testbed::openSignals({SIGINT, SIGTERM}), ended = eventfd(0, EFD_CLOEXEC);
+    std::atomic<k4proto::Errors> error = k4proto::Errors::NoError;
     if (options.log) k4proto::client::setOnLog([](const char* line) { std::puts(line); });
     const auto client = makeClient(options);
     report(*client, options);
-    auto error = k4proto::Errors::NoError;
     client->setOnDisconnected([&](k4proto::Errors why) {
         std::printf("disconnected: %s\n", errToStr(why).c_str());
         error = why;

@@ -12,9 +12,9 @@ using Bytes = std::vector<char>;
 
 struct Options {
     k4proto::ConnectionParams params;
-    Bytes authorities;                                 // a PKCS #7 bundle
-    std::string login, password, oneTimePassword;      // without a certificate
-    Bytes certificate, keyContainer;                   // DER and PKCS #15
+    Bytes authorities;                             // a PKCS #7 bundle
+    std::string login, password, oneTimePassword;  // without a certificate
+    Bytes certificate, keyContainer;               // DER and PKCS #15
     std::string keyPassword;
     std::string tun = "kvr0";
     bool log = false;

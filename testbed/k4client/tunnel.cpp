@@ -18,10 +18,9 @@ bool DeviceTunnel::open() try {
 bool DeviceTunnel::up(const k4proto::IpConfig& config, std::string& error) try {
     std::vector<testbed::Network> routed;
     for (const auto& route : config.tunnelNets()) routed.push_back({route.ip, route.mask});
-    device_->up({config.clientAddress(), std::countl_one(config.mask())}, routed, onReadPacket,
-                [this](const std::string& text) {
-                    onError(k4proto::Errors::InternalFatalError, text);
-                });
+    device_->up(
+        {config.clientAddress(), std::countl_one(config.mask())}, routed, onReadPacket,
+        [this](const std::string& text) { onError(k4proto::Errors::InternalFatalError, text); });
     up_ = device_.get();
     std::printf("device %s is up\n", name_.c_str());
     return true;

@@ -71,10 +71,9 @@ protected:
 
 TEST_F(Tunnel, LeadsThroughANewerGateway) {
     testbed::run("ip tuntap add office mode tun");
-    testbed::Program gateway("k4gateway",
-                             {"--certificate", files_ / "server.pem", "--key",
-                              files_ / "server.key", "--user", "ivan:secret", "--clients",
-                              files_ / "root.pem", "--tun", "office"});
+    testbed::Program gateway("k4gateway", {"--certificate", files_ / "server.pem", "--key",
+                                           files_ / "server.key", "--user", "ivan:secret",
+                                           "--clients", files_ / "root.pem", "--tun", "office"});
     office_->take("office");
     office_->inside([] {
         return testbed::run("ip address add " + officeAddress +
@@ -87,14 +86,13 @@ TEST_F(Tunnel, LeadsThroughANewerGateway) {
     const std::vector<std::string> withLogin = {"--user", "ivan:secret"},
                                    withCertificate = {
                                        "--certificate", files_ / "user.cer",
-                                       "--key", keys.path() / "private.key:key",
-                                       "--proxy", "127.0.0.1:" + std::to_string(proxy.port()),
-                                       "--ntlm", "Corp\\ivan:password"};
+                                       "--key",         keys.path() / "private.key:key",
+                                       "--proxy",       "127.0.0.1:" + std::to_string(proxy.port()),
+                                       "--ntlm",        "Corp\\ivan:password"};
     int number = 0;
     for (auto options : {withLogin, withCertificate}) {
-        options.insert(options.end(),
-                       {"--gateway", "127.0.0.1:" + std::to_string(gateway.port()),
-                        "--authorities", files_ / "root.p7b"});
+        options.insert(options.end(), {"--gateway", "127.0.0.1:" + std::to_string(gateway.port()),
+                                       "--authorities", files_ / "root.p7b"});
         testbed::Process client("k4client", options);
         client.waitFor("device kvr0 is up");
         expectTraffic(options.front() == "--certificate");
