@@ -285,7 +285,11 @@ bool CryptoAuth::decodeECB(char* data, std::size_t length) {
 }
 
 void CryptoAuth::handleServerError(const EAP::Record& record) {
-    if (const auto text = convertCP1251ToUtf8(record.data))
+    // Whoever it is may write in one line of the log, and no more.
+    std::vector<char> line = record.data;
+    std::ranges::replace_if(
+        line, [](unsigned char byte) { return byte < ' '; }, ' ');
+    if (const auto text = convertCP1251ToUtf8(std::move(line)))
         Log::err("The gateway refuses the client: %s", text->c_str());
     else
         Log::err("convert: invalid input sequence");

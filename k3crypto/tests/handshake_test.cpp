@@ -325,6 +325,8 @@ TEST_F(HandshakeTest, TheGatewaysErrorIsLogged) {
         "\xD1\xE5\xF0\xF2\xE8\xF4\xE8\xEA\xE0\xF2 \xEE\xF2\xEE\xE7\xE2\xE0\xED";
     auth->handleServerError({14, {text.begin(), text.end()}});
     EXPECT_THAT(lines.back(), HasSubstr("Сертификат отозван"));
+    auth->handleServerError({14, {'a', '\n', 'b'}});  // it writes no lines of its own
+    EXPECT_THAT(lines.back(), HasSubstr("a b"));
     auth->handleServerError({14, {'\x98'}});
     EXPECT_THAT(lines.back(), HasSubstr("invalid input sequence"));
 }
