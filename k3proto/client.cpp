@@ -7,29 +7,31 @@
 namespace K3Proto {
 namespace {
 
-std::unique_ptr<ClientImplBase> create(bool fake, ICredProvider& credentials,
-                                       IStatusMonitor& status, IDataMonitor* data,
-                                       int vpnServerHandle) {
+ClientImplBase* create(bool fake, ICredProvider& credentials, IStatusMonitor& status,
+                       IDataMonitor* data, int vpnServerHandle) {
     Log::create("k3proto.txt");
-    if (fake) return std::make_unique<ClientImplFake>(credentials, status, data);
-    return std::make_unique<ClientImpl>(credentials, status, data, vpnServerHandle);
+    if (fake) return new ClientImplFake(credentials, status, data);
+    return new ClientImpl(credentials, status, data, vpnServerHandle);
+}
+
+void destroy(ClientImplBase* impl) {
+    delete impl;
+    Log::destroy();
 }
 
 }  // namespace
 
 Client::Client(bool fake, ICredProvider& credentials, IStatusMonitor& status)
-    : impl_(create(fake, credentials, status, nullptr, 0)) {}
+    : impl_(create(fake, credentials, status, nullptr, 0), destroy) {}
 
 Client::Client(bool fake, ICredProvider& credentials, IStatusMonitor& status, int vpnServerHandle)
-    : impl_(create(fake, credentials, status, nullptr, vpnServerHandle)) {}
+    : impl_(create(fake, credentials, status, nullptr, vpnServerHandle), destroy) {}
 
 Client::Client(bool fake, ICredProvider& credentials, IStatusMonitor& status, IDataMonitor* data)
-    : impl_(create(fake, credentials, status, data, 0)) {}
+    : impl_(create(fake, credentials, status, data, 0), destroy) {}
 
-Client::~Client() {
-    impl_.reset();
-    Log::destroy();
-}
+// Until the last report is over, the monitors may still ask this client.
+Client::~Client() = default;
 
 void Client::connect(const ConnectionParams& params, ClientId clientId,
                      const std::string& clientCert, const std::string& caChain,

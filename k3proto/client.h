@@ -1,4 +1,4 @@
-// One connection to a K3 gateway, run by threads of its own.
+// One connection to a K3 gateway, run by a thread of its own.
 #pragma once
 
 #include <cstdint>
@@ -83,8 +83,13 @@ class ClientImplBase;
 /// when it is destroyed.
 class KVR_API Client {
 public:
-    /// `fake` plays a connection without a network, for front ends under test. The server port and
-    /// the local port choose what happens, see offline.h.
+    /// `fake` plays a connection without a network, so that a service and its front ends can be
+    /// tried without a gateway: all stages, one second apart, then a connection with fixed
+    /// addresses, over which an ICMP echo request comes every second until disconnect(). The ports
+    /// choose what goes wrong:
+    ///   local port 1   the gateway doesn't answer
+    ///   local port 2   the login fails
+    ///   server port 1  the gateway ends the connection after a second
     Client(bool fake, ICredProvider& credentials, IStatusMonitor& status);
     /// A handle other than 0 asks for a local VPN server, which is refused here.
     Client(bool fake, ICredProvider& credentials, IStatusMonitor& status, int vpnServerHandle);
@@ -108,7 +113,7 @@ public:
     void setNetworkFlag(bool available);
 
 private:
-    std::unique_ptr<ClientImplBase> impl_;
+    const std::unique_ptr<ClientImplBase, void (*)(ClientImplBase*)> impl_;
 };
 
 }  // namespace K3Proto

@@ -53,16 +53,19 @@ ClientImpl::~ClientImpl() {
 
 void ClientImpl::connect(const Settings& settings) {
     Log::inf("ClientImpl::connect");
-    auto idle = Status::StatusIdle;
-    KVR_REQUIRE(shared_.status.compare_exchange_strong(idle, Status::StatusConnecting),
-                "connect when not idle");
-    shared_.leaves = false;
+    {
+        const std::lock_guard lock(calls_);
+        KVR_REQUIRE(shared_.status == Status::StatusIdle, "connect when not idle");
+        shared_.leaves = false;
+        shared_.status = Status::StatusConnecting;
+    }
     reconnectAttempts_ = settings.reconnectAttempts;
     worker_.run([this, settings] { run(settings); });
 }
 
 void ClientImpl::disconnect() {
     Log::inf("ClientImpl::disconnect");
+    const std::lock_guard lock(calls_);
     if (shared_.status == Status::StatusIdle)
         return Log::inf("ClientImpl::disconnect, already disconnect, idle state");
     shared_.leaves = true;

@@ -46,6 +46,7 @@ private:
     const PPP::Times times_;
     Shared shared_;
     std::atomic<int> reconnectAttempts_ = 0;
+    std::mutex calls_;  // neither connect() nor disconnect() misses the other
     Worker worker_;
 };
 

@@ -1,10 +1,4 @@
-// A client without a network, so that a service and its front ends can be tried without a gateway.
-//
-// All stages are reported one second apart, then a connection with fixed addresses, over which an
-// ICMP echo request comes every second until disconnect(). The ports choose what goes wrong:
-//   local port 1   the gateway doesn't answer
-//   local port 2   the login fails
-//   server port 1  the gateway ends the connection after a second
+// The client without a network that client.h promises.
 #pragma once
 
 #include <atomic>

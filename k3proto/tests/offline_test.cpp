@@ -54,4 +54,15 @@ TEST(Offline, PlaysItsScripts) {
     }
 }
 
+TEST(Offline, AnswersUntilTheLastReport) {
+    Store store;
+    Monitor monitor;
+    Client client(true, store, monitor);
+    monitor.react = [&](const std::string&) { EXPECT_EQ(client.getStatus(), Status::StatusIdle); };
+    ConnectionParams params;
+    params.localPort = 1;
+    client.connect(params, "client", "", "", "", 0, 0, 0);
+    // It goes before its connection ends.
+}
+
 }  // namespace
