@@ -89,10 +89,9 @@ void Attempt::wait() {
         return;
     }
     if (found[1].revents) shared_.wakeup.clear();
-    const bool readable = found[0].revents & ~POLLOUT;
     if (shared_.network) {
-        if (readable) receive();
-    } else if (readable || waiting) {
+        if (found[0].revents & ~POLLOUT) receive();
+    } else if (found[0].revents || waiting) {
         // It waits for the network to come back.
         lastFrame_ = timers_.now();
         std::this_thread::sleep_for(times_.paused);

@@ -124,8 +124,13 @@ private:
 void measure(User& user, Cipher& cipher, std::size_t size, Transport transport, bool echoed) {
     const std::string packet = ::packet(17, client, server, std::string(size - 20, 'x'));
     const auto files = testbed::certificates("2001");
-    std::vector<std::string> options = {"--certificates", files / "server.p7b", "--key",
-                                        files / "server.key", "--count-only", "--echo", "0"};
+    std::vector<std::string> options = {"--certificates",
+                                        files / "server.p7b",
+                                        "--key",
+                                        files / "server.key",
+                                        "--count-only",
+                                        "--echo",
+                                        "0"};
     if (echoed)
         options.insert(options.end(),
                        {"--answers", std::to_string(count) + ":" + std::to_string(size)});
@@ -144,9 +149,9 @@ void measure(User& user, Cipher& cipher, std::size_t size, Transport transport, 
     std::ranges::nth_element(results, results.begin() + runs / 2, {},
                              [](const Run& run) { return run.tunnel / run.cipher; });
     const auto [tunnel, alone, lost] = results[runs / 2];
-    std::printf("%5zu  %s  %-7s %9.0f %7.0f %9.0f %6.0f %% %6zu\n", size,
-                enumToString(transport), echoed ? "echoed" : "one way", tunnel,
-                tunnel * static_cast<double>(size) * 8 / 1e6, alone, 100 * tunnel / alone, lost);
+    std::printf("%5zu  %s  %-7s %9.0f %7.0f %9.0f %6.0f %% %6zu\n", size, enumToString(transport),
+                echoed ? "echoed" : "one way", tunnel, tunnel * static_cast<double>(size) * 8 / 1e6,
+                alone, 100 * tunnel / alone, lost);
 }
 
 }  // namespace

@@ -64,7 +64,7 @@ class Fsm {
 public:
     class Actions {
     public:
-        /// Must not raise another event of the same automaton.
+        /// Only the last action of an event may raise another event of the same automaton.
         virtual void act(Action action) = 0;
 
     protected:

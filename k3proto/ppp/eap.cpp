@@ -61,8 +61,9 @@ std::string cp1251(std::string_view utf8) {
     return out;
 }
 
-/// Why the gateway refuses. Its text may be cut short.
+/// Why the gateway refuses. Its text may be cut short, or end with a zero.
 Error errorOf(std::string_view text) {
+    if (text.ends_with('\0')) text.remove_suffix(1);
     static const std::pair<std::string, Error> known[] = {
         {cp1251("вход пользователя в неразрешенное время"), Error::UserAccessDeniedByTime},
         {cp1251("вход пользователя заблокирован"), Error::UserBlocked},

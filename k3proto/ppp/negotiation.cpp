@@ -39,9 +39,8 @@ void Negotiation::receive(std::string_view bytes) {
             return onTerminated();
         case terminateAck:
             Log::inf("%s: onTermAck (%d)", protocol_.name, packet.id);
-            if (packet.id != id_) return;
-            timer_.stop();
-            return handle(Event::terminateAck);
+            if (packet.id == id_) handle(Event::terminateAck);
+            return;
         case codeReject:
             Log::inf("%s: onCodeRej (%d)", protocol_.name, packet.id);
             return handle(Event::hardReject);

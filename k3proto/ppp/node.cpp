@@ -27,8 +27,10 @@ PppNode::PppNode(NodeObserver& observer, Outbox& outbox, Timers& timers, const T
                  const Certificates& login)
     : observer_(observer),
       outbox_(outbox),
+      times_(times),
       lcp_(*this, Proto::eap, timers, times),
-      ipcp_(*this, timers, times) {
+      ipcp_(*this, timers, times),
+      login_(timers, [this] { checkLogin(); }) {
     eap_.emplace(static_cast<EapObserver&>(*this), login.clientId, login.credentials,
                  login.clientCert, login.caChain, login.crls, login.version);
 }
@@ -37,8 +39,10 @@ PppNode::PppNode(NodeObserver& observer, Outbox& outbox, Timers& timers, const T
                  const std::optional<Password>& login)
     : observer_(observer),
       outbox_(outbox),
+      times_(times),
       lcp_(*this, login ? Proto::pap : Proto::none, timers, times),
       ipcp_(*this, timers, times),
+      login_(timers, [this] { checkLogin(); }),
       line_(std::in_place) {
     if (login) pap_.emplace(static_cast<PapObserver&>(*this), login->name, login->password);
 }
@@ -126,6 +130,15 @@ void PppNode::receiveFrame(std::string_view bytes, bool encrypted) {
     }
 }
 
+void PppNode::sendLogin(Proto proto, std::string_view packet) {
+    outbox_.send(proto, packet);
+    login_.start(times_.login);
+}
+
+void PppNode::checkLogin() {
+    if (phase_ == Phase::authenticate) refuse(Error::ServerNotResponding);
+}
+
 void PppNode::refuse(Error error) {
     Log::err("PppNode: authentication failed");
     observer_.onDisconnecting(error);
@@ -149,6 +162,7 @@ void PppNode::onLcpOpened() {
     // A session is for one login.
     if (session_) return refuse(Error::InternalFatalError);
     observer_.onConnecting(ConnectingStage::Authenticating);
+    login_.start(times_.login);
     if (pap_) pap_->start();
 }
 

@@ -64,6 +64,8 @@ private:
     void receiveRecord(std::string_view bytes);
     void receiveFrame(std::string_view bytes, bool encrypted);
     void startNetwork();
+    void sendLogin(Proto proto, std::string_view packet);
+    void checkLogin();
     void refuse(K3Proto::Error error);
 
     void sendLcp(std::string_view packet) override { outbox_.send(Proto::lcp, packet); }
@@ -71,13 +73,13 @@ private:
     void onLcpClosing(K3Proto::Error reason) override;
     void onLcpClosed(K3Proto::Error reason) override;
 
-    void sendEap(std::string_view packet) override { outbox_.send(Proto::eap, packet); }
+    void sendEap(std::string_view packet) override { sendLogin(Proto::eap, packet); }
     void onAuthSuccess(std::shared_ptr<K3Proto::Session> session) override;
     void onAuthFailed(K3Proto::Error error) override { refuse(error); }
     void onNotify(K3Proto::Error error) override;
     bool givenUp() const override { return observer_.givenUp(); }
 
-    void sendPap(std::string_view packet) override { outbox_.send(Proto::pap, packet); }
+    void sendPap(std::string_view packet) override { sendLogin(Proto::pap, packet); }
     void onPapAnswer(bool accepted) override;
 
     void sendIpcp(std::string_view packet) override { outbox_.send(Proto::ipcp, packet); }
@@ -87,11 +89,13 @@ private:
 
     NodeObserver& observer_;
     Outbox& outbox_;
+    const Times& times_;
     Phase phase_ = Phase::dead;
     std::optional<EapNode> eap_;
     std::optional<PapNode> pap_;
     LcpNode lcp_;
     IpcpNode ipcp_;
+    Timer login_;  // a gateway that goes on answering echoes may still have forgotten it
 
     std::optional<LineReader> line_;  // nothing: records come
     std::shared_ptr<K3Proto::Session> session_;

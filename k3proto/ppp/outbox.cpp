@@ -7,7 +7,8 @@
 namespace PPP {
 namespace {
 
-constexpr std::size_t maxWaiting = 1024;
+// Where packets find no more place, what keeps the connection up still does.
+constexpr std::size_t maxPackets = 1024, maxWaiting = 2 * maxPackets;
 
 constexpr std::size_t cipherOverhead = 16;
 constexpr std::size_t overhead = 1 + frameHeader + cipherOverhead;
@@ -18,8 +19,10 @@ constexpr std::size_t longestPayload = 65535 - overhead, longestPlain = 1498;
 void Outbox::send(Proto proto, std::string_view payload) {
     const std::lock_guard lock(sending_);
     const bool plain = !session_ && proto != Proto::eap;
-    if (payload.size() <= (plain ? longestPlain : longestPayload)) return add(proto, payload);
-    Log::err("PppNode: a frame of %zu bytes is too long", payload.size());
+    if (payload.size() > (plain ? longestPlain : longestPayload))
+        return Log::err("PppNode: a frame of %zu bytes is too long", payload.size());
+    // A gateway may ask without end and never read the answers.
+    if (countWaiting() < maxWaiting) add(proto, payload);
 }
 
 bool Outbox::sendPacket(std::string_view packet) {
@@ -30,7 +33,7 @@ bool Outbox::sendPacket(std::string_view packet) {
         return false;
     }
     if (networks_ && !networks_->take(packet)) return false;
-    if (packet.size() > longestPayload || isFull()) return false;
+    if (packet.size() > longestPayload || countWaiting() >= maxPackets) return false;
     add(Proto::ip, packet);
     return true;
 }
@@ -53,9 +56,9 @@ void Outbox::add(Proto proto, std::string_view payload) {
     if (wakes) wakeup_.call();
 }
 
-bool Outbox::isFull() {
+std::size_t Outbox::countWaiting() {
     const std::lock_guard lock(waiting_);
-    return frames_.size() >= maxWaiting;
+    return frames_.size();
 }
 
 void Outbox::encrypt(std::shared_ptr<K3Proto::Session> session) {

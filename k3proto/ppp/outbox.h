@@ -48,7 +48,7 @@ public:
 private:
     /// With the lock on `sending_`.
     void add(Proto proto, std::string_view payload);
-    bool isFull();
+    std::size_t countWaiting();
 
     K3Proto::Wakeup& wakeup_;
     const Framing framing_;

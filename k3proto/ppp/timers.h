@@ -16,6 +16,7 @@ struct Times {
     std::chrono::milliseconds paused{100};    // between looks at the socket without a network
     std::chrono::milliseconds noNetwork{5000};  // that an attempt without a network takes
     std::chrono::milliseconds second{1000};     // in which the settings count
+    std::chrono::milliseconds login{60'000};    // until the gateway goes on with it
 };
 
 class Timer;

@@ -1,5 +1,7 @@
 // Whole connections, to the gateway program.
 #include <atomic>
+#include <csignal>
+#include <ctime>
 #include <random>
 
 #include "k3crypto/tests/user.h"
@@ -130,6 +132,28 @@ TEST_F(ClientTest, WaitsForANetwork) {
     expected = connects;
     expected.insert(expected.end(), {"failed: InternalFatalError", "disconnected"});
     EXPECT_EQ(monitor.story(), expected);
+}
+
+TEST_F(ClientTest, RestsWithoutANetwork) {
+    const auto peer = gateway();
+    ClientImpl tunnel(user, monitor, nullptr);
+    tunnel.connect(settings(peer.port()));
+    monitor.waitFor(connects.back());
+    kill(peer.process(), SIGSTOP);
+    const std::string unanswered = packet(6, client, server, std::string(1400, 'x'));
+    for (int refused = 0; refused < 50; ++refused) {
+        while (tunnel.sendData(unanswered)) refused = 0;
+        std::this_thread::sleep_for(1ms);
+    }
+    tunnel.setNetworkAvailable(false);
+    kill(peer.process(), SIGCONT);  // the socket takes more, but the client may not
+    std::this_thread::sleep_for(100ms);
+    const std::clock_t start = std::clock();
+    std::this_thread::sleep_for(500ms);
+    EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC / 5);
+    tunnel.setNetworkAvailable(true);
+    tunnel.disconnect();
+    monitor.waitFor("disconnected");
 }
 
 TEST_F(ClientTest, TellsWhyItEnds) {

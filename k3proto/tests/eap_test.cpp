@@ -148,6 +148,7 @@ TEST_F(EapTest, RefusalsHaveReasons) {
         {Stage::auth1, revoked, Error::ClientCertRevoked},
         {Stage::auth2, noTcp, Error::TcpConnectionsNotAllowed},
         {Stage::auth3, revoked.substr(0, 12), Error::ClientCertRevoked},
+        {Stage::auth3, revoked + '\0', Error::ClientCertRevoked},
         {Stage::auth3, revoked + "!", Error::UnknownError},
         {Stage::auth3, "", Error::UnknownError},
         {Stage::auth1, "\xE2\xF5\xEE\xE4 \xEF", Error::UserAccessDeniedByTime},

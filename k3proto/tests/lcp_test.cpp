@@ -57,6 +57,7 @@ TEST_F(LcpTest, GivesUpWithoutAnAnswer) {
          {"0101000e010405dc0506magic", "0102000e010405dc0506magic", "0103000e010405dc0506magic"}) {
         EXPECT_EQ(happened(), std::vector<std::string>{request});
         EXPECT_NE(std::exchange(before, magic), magic);
+        receive(terminateAck, request[3] - '0', "");  // answers something else
         clock.turn(2999ms);
         EXPECT_EQ(happened(), std::vector<std::string>{});
         clock.turn(1ms);

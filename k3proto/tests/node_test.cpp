@@ -171,6 +171,7 @@ TEST_F(NodeTest, TellsWhyItEnds) {
     };
     const Case cases[] = {
         {"silent link", silent(Stage::lcp), Error::ServerNotResponding, 9s},
+        {"silent login", silent(Stage::auth2), Error::ServerNotResponding, 60s + 9s},
         {"silent network", silent(Stage::ipcp), Error::IpNegotiationFail, 15s + 9s},
         {"silent tunnel", silent(Stage::tunnel), Error::ServerNotResponding, 40s + 9s, true},
         {"no agreement", [](auto& o) { o.endlessNaks = true; }, Error::IpNegotiationFail, 0s},
@@ -198,6 +199,18 @@ TEST_F(NodeTest, TellsWhyItEnds) {
         EXPECT_EQ(error, expected);
         EXPECT_EQ(connected.has_value(), connects);
     }
+}
+
+TEST_F(NodeTest, KeepsNoEndlessAnswers) {
+    connect();
+    run(0ms);
+    std::string frame(1, plainFrame);
+    pack({Proto::lcp, pack(Packet{echoRequest, 1, "1234"})}, frame);
+    for (int i = 0; i < 10'000; ++i) node->receive(frame);
+    std::vector<std::string> frames;
+    outbox.take(frames);
+    EXPECT_GT(frames.size(), 1'000u);
+    EXPECT_LT(frames.size(), 5'000u);
 }
 
 TEST_F(NodeTest, SurvivesEveryLinkPacketAtAnyTime) {

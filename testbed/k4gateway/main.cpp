@@ -43,7 +43,8 @@ void deliver(int device, const Sessions& sessions) {
 
 void run(Options options) {
     const Context context = makeContext(options);
-    const int signals = testbed::openSignals({SIGINT, SIGTERM, SIGUSR1}), listener = listenAt(options);
+    const int signals = testbed::openSignals({SIGINT, SIGTERM, SIGUSR1}),
+              listener = listenAt(options);
     Sessions sessions;
     for (int clients = 0;;) {
         std::vector<pollfd> polled = {
