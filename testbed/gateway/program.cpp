@@ -14,6 +14,8 @@
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <fstream>
+#include <iterator>
 #include <stdexcept>
 
 namespace testbed {
@@ -34,6 +36,24 @@ void CommandLine::read(const char* help, const Options& options) {
 std::string CommandLine::value() {
     if (next_ == count_) throw std::invalid_argument("value missing");
     return arguments_[next_++];
+}
+
+std::pair<std::string, std::string> CommandLine::halves() {
+    const std::string text = value();
+    const auto colon = text.rfind(':');
+    if (colon == text.npos) throw std::invalid_argument("no colon");
+    return {text.substr(0, colon), text.substr(colon + 1)};
+}
+
+std::pair<std::string, int> CommandLine::endpoint() {
+    const auto [host, port] = halves();
+    return {host, std::stoi(port)};
+}
+
+std::string readFile(const std::string& path) {
+    std::ifstream in(path, std::ios::binary);
+    if (!in) throw std::runtime_error("no file " + path);
+    return {std::istreambuf_iterator<char>(in), {}};
 }
 
 std::string fromHex(const std::string& text) {

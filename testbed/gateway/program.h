@@ -8,6 +8,7 @@
 #include <map>
 #include <string>
 #include <system_error>
+#include <utility>
 
 namespace testbed {
 
@@ -29,12 +30,18 @@ public:
     void read(const char* help, const Options& options);
     /// What stands next.
     std::string value();
+    /// The same in two parts, before and after its last colon.
+    std::pair<std::string, std::string> halves();
+    /// HOST:PORT.
+    std::pair<std::string, int> endpoint();
 
 private:
     const int count_;
     char** const arguments_;
     int next_ = 1;
 };
+
+std::string readFile(const std::string& path);
 
 /// The bytes of a text in hexadecimal.
 std::string fromHex(const std::string& text);

@@ -5,8 +5,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <fstream>
-#include <iterator>
 #include <stdexcept>
 #include <tuple>
 #include <utility>
@@ -74,12 +72,6 @@ Stage stage(const std::string& text) {
     return static_cast<Stage>(found - std::begin(stageNames));
 }
 
-std::string read(const std::string& file) {
-    std::ifstream in(file, std::ios::binary);
-    if (!in) throw std::invalid_argument("no file " + file);
-    return {std::istreambuf_iterator<char>(in), {}};
-}
-
 /// 4 bytes.
 std::string address(const std::string& text) {
     std::string bytes(4, '\0');
@@ -130,7 +122,7 @@ Options readOptions(int argc, char** argv) {
         faults.emplace(where, read(value()));
     };
     const testbed::CommandLine::Options options = {
-        {"--certificates", [&] { o.certificates = read(value()); }},
+        {"--certificates", [&] { o.certificates = testbed::readFile(value()); }},
         {"--key", [&] { o.key = value(); }},
         {"--address", [&] { o.address = value(); }},
         {"--port", [&] { o.port = static_cast<std::uint16_t>(number()); }},

@@ -1,7 +1,5 @@
 #include "testbed/k4client/options.h"
 
-#include <fstream>
-#include <iterator>
 #include <sstream>
 #include <stdexcept>
 #include <tuple>
@@ -32,23 +30,9 @@ device for it, which needs root. SIGINT ends the session.
   --log                  prints the library's log, too
 )";
 
-/// Two parts of a text that a colon joins, the last one when there are several.
-std::pair<std::string, std::string> halves(const std::string& text) {
-    const auto colon = text.rfind(':');
-    if (colon == text.npos) throw std::invalid_argument("no colon");
-    return {text.substr(0, colon), text.substr(colon + 1)};
-}
-
-void readEndpoint(const std::string& text, std::string& host, std::int32_t& port) {
-    const auto [name, number] = halves(text);
-    host = name;
-    port = std::stoi(number);
-}
-
 Bytes read(const std::string& file) {
-    std::ifstream in(file, std::ios::binary);
-    if (!in) throw std::runtime_error("no file " + file);
-    return {std::istreambuf_iterator<char>(in), {}};
+    const std::string bytes = testbed::readFile(file);
+    return {bytes.begin(), bytes.end()};
 }
 
 /// The key container in a file, or a new one for the key in it.
@@ -71,10 +55,10 @@ Options readOptions(int argc, char** argv) {
     const auto value = [&] { return line.value(); };
     const auto proxyLogin = [&](k4proto::AuthType type) {
         o.params.authType = type;
-        std::tie(o.params.proxyLogin, o.params.proxyPassword) = halves(value());
+        std::tie(o.params.proxyLogin, o.params.proxyPassword) = line.halves();
     };
     const testbed::CommandLine::Options options = {
-        {"--gateway", [&] { readEndpoint(value(), o.params.serverIp, o.params.serverPort); }},
+        {"--gateway", [&] { std::tie(o.params.serverIp, o.params.serverPort) = line.endpoint(); }},
         {"--authorities", [&] { o.authorities = read(value()); }},
         {"--user",
          [&] {
@@ -86,14 +70,14 @@ Options readOptions(int argc, char** argv) {
         {"--certificate", [&] { o.certificate = read(value()); }},
         {"--key",
          [&] {
-             const auto [file, password] = halves(value());
+             const auto [file, password] = line.halves();
              o.keyPassword = password;
              o.keyContainer = readKey(file, password);
          }},
         {"--proxy",
          [&] {
              o.params.useProxy = true;
-             readEndpoint(value(), o.params.proxyIp, o.params.proxyPort);
+             std::tie(o.params.proxyIp, o.params.proxyPort) = line.endpoint();
          }},
         {"--basic", [&] { proxyLogin(k4proto::BasicAuth); }},
         {"--ntlm", [&] { proxyLogin(k4proto::NTLMAuth); }},

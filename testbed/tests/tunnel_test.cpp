@@ -15,6 +15,8 @@ namespace asio = boost::asio;
 using asio::ip::tcp;
 using testing::HasSubstr;
 
+using namespace std::string_literals;
+
 const std::string officeAddress = "10.8.0.1";
 
 /// Sends 100 MB. Answers whether they arrive as they are.
@@ -46,6 +48,16 @@ protected:
             GTEST_SKIP() << error.what();
         }
         office_.emplace();
+        testbed::run("ip tuntap add office mode tun");
+    }
+
+    /// Once a gateway has opened the device "office".
+    void openOffice() const {
+        office_->take("office");
+        office_->inside([] {
+            return testbed::run("ip address add " + officeAddress +
+                                "/24 dev office && ip link set office up");
+        });
     }
 
     /// The office is reached: 100 MB go there or come from there, and it answers pings.
@@ -66,33 +78,52 @@ protected:
     }
 
     std::optional<testbed::Network> office_;
-    const std::filesystem::path files_ = testbed::certificates("2012-256");
 };
 
+TEST_F(Tunnel, LeadsThroughAnOlderGateway) {
+    const auto files = testbed::certificates("2001");
+    testbed::Program gateway("k3gateway", {"--certificates", files / "server.p7b", "--key",
+                                           files / "server.key", "--tun", "office"});
+    openOffice();
+    const testbed::TemporaryFolder keys;
+    testbed::run(TESTBED_PROGRAMS "/profiles " + files.string() + " " + keys.path().string());
+
+    std::vector<std::string> options = {
+        "--gateway",     "127.0.0.1:" + std::to_string(gateway.port()),
+        "--certificate", files / "user.cer",
+        "--key",         keys.path() / "private.key:key",
+        "--authorities", files / "root.p7b"};
+    for (const char* transport : {"UDP", "TCP"}) {
+        SCOPED_TRACE(transport);
+        if (transport == "TCP"s) options.push_back("--tcp");
+        testbed::Process client("k3client", options);
+        client.waitFor("device kvr0 is up");
+        expectTraffic(transport == "UDP"s);
+        EXPECT_EQ(client.stop(), 0) << client.output();
+    }
+    EXPECT_EQ(gateway.stop(), 0);
+}
+
 TEST_F(Tunnel, LeadsThroughANewerGateway) {
-    testbed::run("ip tuntap add office mode tun");
-    testbed::Program gateway("k4gateway", {"--certificate", files_ / "server.pem", "--key",
-                                           files_ / "server.key", "--user", "ivan:secret",
-                                           "--clients", files_ / "root.pem", "--tun", "office"});
-    office_->take("office");
-    office_->inside([] {
-        return testbed::run("ip address add " + officeAddress +
-                            "/24 dev office && ip link set office up");
-    });
+    const auto files = testbed::certificates("2012-256");
+    testbed::Program gateway(
+        "k4gateway", {"--certificate", files / "server.pem", "--key", files / "server.key",
+                      "--user", "ivan:secret", "--clients", files / "root.pem", "--tun", "office"});
+    openOffice();
     const testbed::Program proxy("proxy", {"--ntlm", "Corp\\ivan:password"});
     const testbed::TemporaryFolder keys;
-    testbed::run(TESTBED_PROGRAMS "/profiles " + files_.string() + " " + keys.path().string());
+    testbed::run(TESTBED_PROGRAMS "/profiles " + files.string() + " " + keys.path().string());
 
     const std::vector<std::string> withLogin = {"--user", "ivan:secret"},
                                    withCertificate = {
-                                       "--certificate", files_ / "user.cer",
+                                       "--certificate", files / "user.cer",
                                        "--key",         keys.path() / "private.key:key",
                                        "--proxy",       "127.0.0.1:" + std::to_string(proxy.port()),
                                        "--ntlm",        "Corp\\ivan:password"};
     int number = 0;
     for (auto options : {withLogin, withCertificate}) {
         options.insert(options.end(), {"--gateway", "127.0.0.1:" + std::to_string(gateway.port()),
-                                       "--authorities", files_ / "root.p7b"});
+                                       "--authorities", files / "root.p7b"});
         testbed::Process client("k4client", options);
         client.waitFor("device kvr0 is up");
         expectTraffic(options.front() == "--certificate");
