@@ -109,7 +109,6 @@ websocketConnector::websocketConnector(const ConnectionParams& params, const K4S
       password_(oneTimePassword.empty() ? password : oneTimePassword),
       otp_(!oneTimePassword.empty()),
       times_(times),
-      connectionTimer_(ioContext_, times.connecting),
       pingTimer_(ioContext_, times.heartbeat),
       proxyAuthenticator_(params) {
     const std::string uri =
@@ -215,6 +214,8 @@ void websocketConnector::initWsProto() {
 }
 
 void websocketConnector::resolve() {
+    // Not earlier: since this object was made, the user may have been asked for a password.
+    connectionTimer_.expires_after(times_.connecting);
     connectionTimer_.async_wait([this](const error_code& error) {
         // It may have fired just before the connection stood.
         if (error || connectionTimer_.expiry() > Clock::now()) return;

@@ -79,7 +79,7 @@ private:
     const ConnectorTimes times_;
 
     boost::asio::io_context ioContext_{1};
-    boost::asio::steady_timer connectionTimer_, pingTimer_;
+    boost::asio::steady_timer connectionTimer_{ioContext_}, pingTimer_;
     boost::asio::ip::tcp::resolver resolver_{ioContext_};
     std::optional<boost::asio::ssl::context> tls_;
     std::optional<boost::asio::ssl::stream<Socket>> stream_;

@@ -286,6 +286,14 @@ TEST_F(WebsocketConnector, LeavesSilentGateways) {
     kill(server.process(), SIGCONT);
 }
 
+TEST_F(WebsocketConnector, HasAllItsTimeFromTheStart) {
+    const auto server = gateway();
+    const ConnectorTimes times{.connecting = 1000ms};
+    Connection client(to(server.port()), "secret", "", times);
+    std::this_thread::sleep_for(times.connecting);
+    EXPECT_TRUE(client.start().stands());
+}
+
 /// A port that accepts one connection.
 class Listener {
 public:
