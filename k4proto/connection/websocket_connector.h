@@ -51,7 +51,6 @@ private:
     using error_code = boost::system::error_code;
 
     void run(const crypto::credProvider& provider);
-    void initTlsContext(const crypto::credProvider& provider);
     void initTlsSocket();
     bool verify(bool preverified, X509_STORE_CTX* context);
     void initWsProto();
