@@ -159,8 +159,8 @@ void PppNode::onLcpOpened() {
         return startNetwork();
     }
     Log::inf("PppNode: LCP is up, authenticating over %s", eap_ ? "EAP" : "PAP");
-    // A session is for one login.
-    if (session_) return refuse(Error::InternalFatalError);
+    // A session is for one login. The next connection gets another.
+    if (session_) return refuse(Error::DisconnectedByServer);
     observer_.onConnecting(ConnectingStage::Authenticating);
     login_.start(times_.login);
     if (pap_) pap_->start();

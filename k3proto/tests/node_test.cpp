@@ -201,6 +201,17 @@ TEST_F(NodeTest, TellsWhyItEnds) {
     }
 }
 
+TEST_F(NodeTest, StartsAnewWithAGatewayThatDoes) {
+    connect();
+    run(0ms);
+    std::string frame(1, plainFrame);
+    pack({Proto::lcp, pack(Packet{configureRequest, 99, ""})}, frame);
+    node->receive(frame);
+    run(1min);
+    EXPECT_TRUE(node->isOver());
+    EXPECT_EQ(error, Error::DisconnectedByServer);  // after which clients try again
+}
+
 TEST_F(NodeTest, KeepsNoEndlessAnswers) {
     connect();
     run(0ms);
