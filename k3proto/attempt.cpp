@@ -65,6 +65,8 @@ void Attempt::transfer() {
     silence_.start(times_.quiet);
     for (;;) {
         if (givenUp()) node_.disconnect();
+        const auto packets = shared_.traffic.packets();
+        if (std::exchange(packets_, packets) != packets) lastPacket_ = timers_.now();
         timers_.fire();
         if (!failed_ && shared_.network) send();
         if (failed_ || node_.isOver()) return;
@@ -117,20 +119,18 @@ void Attempt::onNewData(const char* data, std::size_t length) {
 
 void Attempt::send() {
     if (retry_.isRunning() || !sendWaiting()) return;
-    shared_.outbox.take(frames_);
-    sent_ = 0;
-    gathers_ = sendWaiting() && !frames_.empty();
+    frames_ = shared_.outbox.take();
+    gathers_ = !frames_.empty() && sendWaiting();
 }
 
 /// False when something is left.
 bool Attempt::sendWaiting() {
     blocked_ = false;
-    if (sent_ == frames_.size() && !connection_->unfinished()) return true;
+    if (frames_.empty() && !connection_->unfinished()) return true;
     lastFrame_ = timers_.now();
-    const auto waiting = std::span(frames_).subspan(sent_);
-    const std::size_t count = connection_->writeData(waiting);
-    sent_ += count;
-    if (count == waiting.size()) {
+    const std::size_t waiting = frames_.size(), count = connection_->writeData(frames_);
+    frames_ = frames_.subspan(count);
+    if (frames_.empty()) {
         blocked_ = connection_->unfinished();
         return !blocked_;
     }
@@ -139,7 +139,7 @@ bool Attempt::sendWaiting() {
             blocked_ = true;
             break;
         case ENOBUFS:
-            Log::err("Send error: ENOBUFS, sent %zu packets of %zu", count, waiting.size());
+            Log::err("Send error: ENOBUFS, sent %zu packets of %zu", count, waiting);
             retry_.start(retryAfter);
             break;
         default:
@@ -161,7 +161,7 @@ void Attempt::checkSilence() {
 
 void Attempt::checkInactivity() {
     const auto allowed = settings_.inactivitySeconds * times_.second;
-    const auto left = shared_.lastPacket.load() + allowed - timers_.now();
+    const auto left = lastPacket_ + allowed - timers_.now();
     if (left > left.zero()) return inactivity_.start(left);
     Log::inf("ClientImpl::onTimer: deadline, call disconnect");
     node_.disconnect(Error::InactivityTimeout);
@@ -185,7 +185,7 @@ void Attempt::onConnected(const IpConfig& config) {
     shared_.status = Status::StatusConnected;
     if (settings_.inactivitySeconds > 0) {
         Log::inf("ClientImpl: start deadline timer, period %d", settings_.inactivitySeconds);
-        shared_.lastPacket = timers_.now();
+        lastPacket_ = timers_.now();
         inactivity_.start(settings_.inactivitySeconds * times_.second);
     }
     owner_.status.onConnected(config);
@@ -205,7 +205,6 @@ void Attempt::onNotify(Error error) {
 
 void Attempt::onPacket(std::string_view packet) {
     shared_.traffic.received.count(packet.size());
-    shared_.lastPacket = timers_.now();
     if (owner_.data) owner_.data->onData(packet.data(), packet.size());
 }
 

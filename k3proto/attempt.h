@@ -21,7 +21,7 @@ struct Settings {
 
 /// Counted by several threads.
 struct Traffic {
-    struct Counter {
+    struct alignas(64) Counter {  // so that threads which count different things don't meet
         std::atomic<std::uint64_t> packets = 0, bytes = 0;
 
         void count(std::size_t length) {
@@ -35,6 +35,7 @@ struct Traffic {
         return {sent.packets, received.packets, dropped.packets,
                 sent.bytes,   received.bytes,   dropped.bytes};
     }
+    std::uint64_t packets() const { return sent.packets + received.packets + dropped.packets; }
     void reset() {
         for (Counter* counter : {&sent, &received, &dropped}) counter->packets = counter->bytes = 0;
     }
@@ -45,7 +46,6 @@ struct Shared {
     std::atomic<Status> status = Status::StatusIdle;
     std::atomic<bool> leaves = false;  // the user wants to disconnect
     std::atomic<bool> network = true;  // there is one
-    std::atomic<PPP::Timers::Clock::time_point> lastPacket{};
     Traffic traffic;
     Wakeup wakeup;
     PPP::Outbox outbox{wakeup};
@@ -101,13 +101,14 @@ private:
     std::unique_ptr<Connection> connection_;
     int socket_ = -1;
 
-    std::vector<std::string> frames_;  // taken from the outbox
-    std::size_t sent_ = 0;             // of these
-    bool blocked_ = false;             // until the socket takes more
-    bool gathers_ = false;             // more may follow at once
+    std::span<const std::string> frames_;  // of the outbox, to be sent
+    bool blocked_ = false;                 // until the socket takes more
+    bool gathers_ = false;                 // more may follow at once
     PPP::Timer retry_;
 
     PPP::Timers::Clock::time_point lastFrame_{};  // in either direction
+    PPP::Timers::Clock::time_point lastPacket_{};
+    std::uint64_t packets_ = 0;  // until then
     PPP::Timer silence_, inactivity_;
 };
 

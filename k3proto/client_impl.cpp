@@ -77,7 +77,6 @@ bool ClientImpl::sendData(std::string_view packet) {
         Log::err("Ignoring %zu bytes of data while not active", packet.size());
         return false;
     }
-    shared_.lastPacket.store(Clock::now(), std::memory_order_relaxed);
     const bool sent = shared_.outbox.sendPacket(packet);
     (sent ? shared_.traffic.sent : shared_.traffic.dropped).count(packet.size());
     return sent;

@@ -22,7 +22,7 @@ void Outbox::send(Proto proto, std::string_view payload) {
     if (payload.size() > (plain ? longestPlain : longestPayload))
         return Log::err("PppNode: a frame of %zu bytes is too long", payload.size());
     // A gateway may ask without end and never read the answers.
-    if (countWaiting() < maxWaiting) add(proto, payload);
+    if (count_ < maxWaiting) add(proto, payload);
 }
 
 bool Outbox::sendPacket(std::string_view packet) {
@@ -33,32 +33,27 @@ bool Outbox::sendPacket(std::string_view packet) {
         return false;
     }
     if (networks_ && !networks_->take(packet)) return false;
-    if (packet.size() > longestPayload || countWaiting() >= maxPackets) return false;
+    if (packet.size() > longestPayload || count_ >= maxPackets) return false;
     add(Proto::ip, packet);
     return true;
 }
 
 void Outbox::add(Proto proto, std::string_view payload) {
-    std::string frame;
-    frame.reserve(overhead + payload.size());
-    pack({proto, payload}, frame);
+    next_.clear();
+    pack({proto, payload}, next_);
     if (framing_ == Framing::line) {
-        frame = toLine(frame);
+        next_ = toLine(next_);
     } else {
         const bool encrypts = session_ && proto != Proto::eap;
-        if (encrypts) session_->encryptFrame(frame);
-        frame.insert(frame.begin(), encrypts ? encryptedFrame : plainFrame);
+        if (encrypts) session_->encryptFrame(next_);
+        next_.insert(next_.begin(), encrypts ? encryptedFrame : plainFrame);
     }
     std::unique_lock lock(waiting_);
-    frames_.push_back(std::move(frame));
+    if (count_ == frames_.size()) frames_.emplace_back();
+    frames_[count_++].swap(next_);
     const bool wakes = std::exchange(asleep_, false);
     lock.unlock();
     if (wakes) wakeup_.call();
-}
-
-std::size_t Outbox::countWaiting() {
-    const std::lock_guard lock(waiting_);
-    return frames_.size();
 }
 
 void Outbox::encrypt(std::shared_ptr<K3Proto::Session> session) {
@@ -82,17 +77,19 @@ void Outbox::reset() {
     session_.reset();
     open_ = false;
     frames_.clear();
+    taken_.clear();
+    count_ = 0;
 }
 
-void Outbox::take(std::vector<std::string>& frames) {
-    frames.clear();
+std::span<const std::string> Outbox::take() {
     const std::lock_guard lock(waiting_);
-    frames_.swap(frames);
+    frames_.swap(taken_);
+    return {taken_.data(), count_.exchange(0)};
 }
 
 bool Outbox::sleep() {
     const std::lock_guard lock(waiting_);
-    return asleep_ = frames_.empty();
+    return asleep_ = count_ == 0;
 }
 
 }  // namespace PPP

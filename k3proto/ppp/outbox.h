@@ -1,9 +1,11 @@
 // Frames on their way to the gateway. Any thread may add some; the connection's thread sends them.
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -40,15 +42,14 @@ public:
     /// Forgets everything, for the next connection.
     void reset();
 
-    /// Exchanges what waits for an empty list.
-    void take(std::vector<std::string>& frames);
+    /// What waits. It lives until the next call.
+    std::span<const std::string> take();
     /// Whether nothing waits. If so, the next frame wakes the thread that sends.
     bool sleep();
 
 private:
     /// With the lock on `sending_`.
     void add(Proto proto, std::string_view payload);
-    std::size_t countWaiting();
 
     K3Proto::Wakeup& wakeup_;
     const Framing framing_;
@@ -58,11 +59,13 @@ private:
     std::shared_ptr<K3Proto::Session> session_;
     bool open_ = false;
     std::optional<Networks> networks_;  // nothing: anywhere
+    std::string next_;                  // the frame in the making
 
     // The thread that takes the frames must not wait for encryption. Locked after the other.
     std::mutex waiting_;
-    std::vector<std::string> frames_;
-    bool asleep_ = false;  // that thread
+    std::vector<std::string> frames_, taken_;  // only grow, so that their memory is used again
+    std::atomic<std::size_t> count_ = 0;       // of the frames that wait
+    bool asleep_ = false;                      // that thread
 };
 
 }  // namespace PPP

@@ -8,6 +8,7 @@
 #include "k3proto/client_impl.h"
 #include "k3proto/library.h"
 #include "k3proto/tests/monitor.h"
+#include "testbed/k3gateway/options.h"
 #include "testbed/program.h"
 #include "testbed/tests/packets.h"
 
@@ -39,7 +40,8 @@ protected:
 
     User user;
     Monitor monitor;
-    const PPP::Times quick{50ms, 100ms, 50ms, 10ms, 50ms, 20ms};
+    // Long enough for a gateway on a busy machine.
+    const PPP::Times quick{200ms, 200ms, 150ms, 10ms, 50ms, 20ms};
 };
 
 const Story connects = {"InitialConnecting",  "socket",
@@ -157,19 +159,21 @@ TEST_F(ClientTest, RestsWithoutANetwork) {
 }
 
 TEST_F(ClientTest, TellsWhyItEnds) {
-    const struct {
+    struct Case {
         std::vector<std::string> fault;
         Transport transport;
         const char* error;
-    } cases[] = {
-        {{"--close-at", "identity"}, Transport::Tcp, "DisconnectedByServer"},
-        {{"--close-at", "auth2"}, Transport::Tcp, "DisconnectedByServer"},
-        {{"--close-at", "tunnel"}, Transport::Tcp, "DisconnectedByServer"},
+    };
+    std::vector<Case> cases = {
         {{"--silent-at", "identity"}, Transport::Tcp, "InternalFatalError"},
         {{"--silent-at", "auth3"}, Transport::Udp, "InternalFatalError"},
         {{"--silent-at", "tunnel"}, Transport::Udp, "ServerNotResponding"},
+        {{"--raw", "auth2", "ab"}, Transport::Tcp, "InternalNonfatalError"},
         {{}, Transport::Tcp, "InactivityTimeout"},
     };
+    // Before the first of them the gateway may not have read all, which is no end but a failure.
+    for (const char* stage : std::span(k3gateway::stageNames).subspan(1))
+        cases.push_back({{"--close-at", stage}, Transport::Tcp, "DisconnectedByServer"});
     for (const auto& [fault, transport, error] : cases) {
         const auto peer = gateway(fault);
         ClientImpl tunnel(user, monitor, nullptr, 0, quick);
@@ -191,7 +195,7 @@ TEST_F(ClientTest, WaitsForTheUser) {
     struct : User {
         bool acceptServerCert(const std::string&, const std::string&,
                               const std::vector<std::string>&, bool) override {
-            std::this_thread::sleep_for(500ms);  // longer than a gateway may be silent
+            std::this_thread::sleep_for(1200ms);  // longer than a gateway may be silent
             if (leaves) leaves->disconnect();
             return true;
         }

@@ -15,9 +15,8 @@ protected:
         authentication = login ? "0304 c023" : "";
         PppNode node(*this, outbox, clock.timers, times, login);
         node.connect();
-        std::vector<std::string> bytes;
         const auto answerAll = [&] {
-            for (outbox.take(bytes); !bytes.empty(); outbox.take(bytes))
+            for (auto bytes = outbox.take(); !bytes.empty(); bytes = outbox.take())
                 for (const auto& piece : bytes)
                     peer.add(piece, [&](std::string_view frame) { answer(node, frame); });
         };

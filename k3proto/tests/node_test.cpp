@@ -68,8 +68,7 @@ protected:
     }
 
     bool exchange() {
-        std::vector<std::string> frames;
-        outbox.take(frames);
+        const auto frames = outbox.take();
         for (const auto& frame : frames) {
             if (!gateway) gateway.emplace(1, options, true, clock.now);
             gateway->receive(frame, clock.now);
@@ -171,7 +170,11 @@ TEST_F(NodeTest, TellsWhyItEnds) {
     };
     const Case cases[] = {
         {"silent link", silent(Stage::lcp), Error::ServerNotResponding, 9s},
+        {"silent before the login", silent(Stage::identity), Error::ServerNotResponding, 60s + 9s},
+        {"silent at its start", silent(Stage::auth1), Error::ServerNotResponding, 60s + 9s},
         {"silent login", silent(Stage::auth2), Error::ServerNotResponding, 60s + 9s},
+        {"silent at its end", silent(Stage::auth3), Error::ServerNotResponding, 60s + 9s},
+        {"silent after it", silent(Stage::success), Error::ServerNotResponding, 60s + 9s},
         {"silent network", silent(Stage::ipcp), Error::IpNegotiationFail, 15s + 9s},
         {"silent tunnel", silent(Stage::tunnel), Error::ServerNotResponding, 40s + 9s, true},
         {"no agreement", [](auto& o) { o.endlessNaks = true; }, Error::IpNegotiationFail, 0s},
@@ -218,8 +221,7 @@ TEST_F(NodeTest, KeepsNoEndlessAnswers) {
     std::string frame(1, plainFrame);
     pack({Proto::lcp, pack(Packet{echoRequest, 1, "1234"})}, frame);
     for (int i = 0; i < 10'000; ++i) node->receive(frame);
-    std::vector<std::string> frames;
-    outbox.take(frames);
+    const auto frames = outbox.take();
     EXPECT_GT(frames.size(), 1'000u);
     EXPECT_LT(frames.size(), 5'000u);
 }
