@@ -6,7 +6,7 @@
 namespace K3Proto {
 namespace {
 
-/// Host, keys and certificates are samples made for this text: they open nothing.
+/// Host, client, keys and certificates are samples made for this text: they open nothing.
 constexpr std::string_view OVPN_PROFILE_TMPL = R"(<?xml version="1.0" encoding="UTF-8"?>
 <!DOCTYPE plist PUBLIC "-//Apple//DTD PLIST 1.0//EN" "http://www.apple.com/DTDs/PropertyList-1.0.dtd">
 <plist version="1.0">
@@ -26,7 +26,7 @@ constexpr std::string_view OVPN_PROFILE_TMPL = R"(<?xml version="1.0" encoding="
       <key>PayloadDisplayName</key><string>Sample VPN connection</string>
       <key>UserDefinedName</key><string>Sample VPN</string>
       <key>VPNType</key><string>VPN</string>
-      <key>VPNSubType</key><string>net.openvpn.connect.app</string>
+      <key>VPNSubType</key><string>example.vpn.client</string>
       <key>VendorConfig</key>
       <dict>
         <key>remote</key><string>vpn.example.com 1194</string>
