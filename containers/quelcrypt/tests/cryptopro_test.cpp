@@ -78,12 +78,19 @@ TEST(CryptoPro, RefusalsWriteNothing) {
     EXPECT_EQ(open(write({other_key}, "secret")), nothing(8));
 
     const Container good = write({key}, "secret");
+    const auto other = [](std::uint8_t byte) { return static_cast<std::uint8_t>(byte ^ 1); };
     const struct {
         int status;
         std::size_t offset;
         std::uint8_t value;
-    } masks[] = {{3, 0, 0x31}, {3, 2, 0x05}, {3, 3, 31}, {5, 3, 0x7F}, {6, 10, 0x5A}, {5, 1, 57}},
-      keys[] = {{2, 2, 0x05}, {2, 3, 31}, {4, 3, 0x7F}, {11, 10, 0x5A}, {2, 36, 0x05}, {4, 1, 39}};
+    } masks[] = {{3, 0, 0x31},
+                 {3, 2, 0x05},
+                 {3, 3, 31},
+                 {5, 3, 0x7F},
+                 {6, 10, other(good.masks[10])},
+                 {5, 1, 57}},
+      keys[] = {{2, 2, 0x05},  {2, 3, 31}, {4, 3, 0x7F}, {11, 10, other(good.primary[10])},
+                {2, 36, 0x05}, {4, 1, 39}};
     for (const auto& [status, offset, value] : masks) {
         Container changed = good;
         changed.masks[offset] = value;
@@ -94,9 +101,9 @@ TEST(CryptoPro, RefusalsWriteNothing) {
         changed.primary[offset] = value;
         EXPECT_EQ(open(changed), nothing(status)) << "keys " << offset;
     }
-    const Bytes other = testbed::read(testbed::certificates("2012-512") / "user.cer");
+    const Bytes longer = testbed::read(testbed::certificates("2012-512") / "user.cer");
     type_u256 unused;
-    EXPECT_EQ(CryptoPro_conteiner_get(nullptr, nullptr, other.data(), nullptr, &unused, "", 0), 7);
+    EXPECT_EQ(CryptoPro_conteiner_get(nullptr, nullptr, longer.data(), nullptr, &unused, "", 0), 7);
 }
 
 TEST(CryptoPro, UpdateChangesEverythingButTheKeys) {
