@@ -18,14 +18,16 @@ std::string highestFirst(std::uint64_t number, std::size_t bytes) {
 FrameCipher::FrameCipher(std::string_view key, std::string_view start, std::string_view table,
                          std::string_view mixKey)
     : cipher_(table, key), mixer_(cipher_.with(mixKey)), start_(load(start)) {
-    // Encrypted again and again until no piece stands twice in its row.
+    // Encrypted again and again until no piece stands twice in its row. The first block comes back
+    // with every second try, so that waiting for another one may have no end.
     std::string bytes(sizeof pieces_, '\0');
-    do {
+    for (int tries = 0; tries < 100 && !usable_; ++tries) {
         bytes = cipher_.encryptFeedback(start_, bytes);
         std::memcpy(&pieces_, bytes.data(), bytes.size());
-    } while (std::ranges::any_of(pieces_, [](const auto& row) {
-        return std::set(row.begin(), row.end()).size() < row.size();
-    }));
+        usable_ = std::ranges::all_of(pieces_, [](const auto& row) {
+            return std::set(row.begin(), row.end()).size() == row.size();
+        });
+    }
 }
 
 /// Every frame has a key of its own. Each byte of the encrypted counter chooses 4 bytes of it.

@@ -16,6 +16,9 @@ public:
     FrameCipher(std::string_view key, std::string_view start, std::string_view table,
                 std::string_view mixKey);
 
+    /// False for a few keys and start values: they give no frame a key. Nothing else works then.
+    bool isUsable() const { return usable_; }
+
     std::string encrypt(std::string_view packet);
     /// Nothing for a frame with a wrong MAC, one that came before, or one more than 15 behind.
     std::optional<std::string> decrypt(std::string_view frame);
@@ -27,6 +30,7 @@ private:
     std::uint64_t start_, counter_ = 0;                       // the highest counter so far
     std::bitset<16> seen_;                                    // bit n: counter_ - n
     std::array<std::array<std::uint16_t, 16>, 16> pieces_{};  // of the frames' keys
+    bool usable_ = false;
 };
 
 }  // namespace k3gateway

@@ -215,8 +215,10 @@ std::string Handshake::thirdRequest(std::string_view reply) {
     const std::string transitKey = randomBytes(32), ukm = randomBytes(8);
     const std::string agreed = agree(clientKey(blob.substr(36)).get(), ukm);
     const Gost89 cipher(cryptoProA, transitKey);
-    masterSecret_ = randomBytes(32);
-    table_ = randomTable();
+    do {
+        masterSecret_ = randomBytes(32);
+        table_ = randomTable();
+    } while (!sending().isUsable() || !receiving().isUsable());
     commonKey_ = cipher.encryptBlocks(masterSecret_ + table_);
     std::string serverValue = value("server finished");
     if (settings_.wrongValue) serverValue.back() ^= 1;
