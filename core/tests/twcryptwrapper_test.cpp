@@ -64,6 +64,8 @@ TEST(TWCryptWrapper, AFailureLeavesTheOutputAsItWas) {
 }
 
 TEST(TWCryptWrapper, TakesTheLibraryAwayFromNobody) {
+    // The library for the newer gateways holds it from its own load on.
+    if (twcStatus() == TWC_STATUS_OK) twcRelease();
     ASSERT_EQ(twcStatus(), TWC_STATUS_NOT_INITIALISED);
     {
         std::jthread converting([](std::stop_token stop) {
