@@ -20,7 +20,7 @@ public:
     /// The bytes to store.
     virtual const std::vector<char>& getBinary() const = 0;
 
-    /// Seals a key. `time` is when the password was set, 0 for now.
+    /// Seals a key. `time` is when the password was set, 0 if that is happening now.
     virtual bool generate(const K4MaskedSecContainer<32>& pkey,
                           const K4MaskedSecContainer<40>& seed, const K4SecContainer& password,
                           const K4SecContainer& salt, unsigned long long time) = 0;

@@ -35,7 +35,7 @@ inline constexpr Container pkcs15{&crypto::createPcks15Container, 24,
                                   "decryptRasProfileV4 random can`t generate salt", ""};
 
 /// Starts the generator of the process from the seed and seals the key together with the next one.
-/// `time` is when the password was set, 0 for now. Empty on failure.
+/// `time` is when the password was set, 0 if that is happening now. Empty on failure.
 std::vector<char> seal(const Container& container, const K4MaskedSecContainer<32>& key,
                        const K4MaskedSecContainer<40>& seed, const K4SecContainer& password,
                        unsigned long long time);
