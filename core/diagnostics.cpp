@@ -13,8 +13,8 @@
 #include <filesystem>
 #include <system_error>
 
-#include "core/personals.h"
-#include "core/safefile.h"
+#include "core/users/personals.h"
+#include "core/users/safefile.h"
 #include "platform/crashreports.h"
 
 namespace fs = std::filesystem;

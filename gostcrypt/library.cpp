@@ -4,7 +4,7 @@
 #include <mutex>
 
 #include "gostcrypt/lib/selftest.h"
-#include "gostcrypt/random.h"
+#include "gostcrypt/random/random.h"
 
 namespace {
 

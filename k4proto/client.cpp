@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "k4proto/connection/k4proto_impl.h"
-#include "k4proto/connection/log.h"
+#include "k4proto/log.h"
 
 namespace k4proto {
 

@@ -11,8 +11,8 @@
 #include "common/api.h"
 #include "k4proto/connection/connection_fsm.h"
 #include "k4proto/connection/ip_config.h"
-#include "k4proto/connection/k4proto_errors.h"
 #include "k4proto/cryptobundle.h"
+#include "k4proto/k4proto_errors.h"
 #include "k4proto/params.h"
 #include "k4proto/tunnel.h"
 

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "k4proto/crypto/scontainer.h"
+#include "k4proto/keys/scontainer.h"
 
 namespace k4proto {
 

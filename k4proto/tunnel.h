@@ -7,7 +7,7 @@
 #include <string>
 
 #include "k4proto/connection/ip_config.h"
-#include "k4proto/connection/k4proto_errors.h"
+#include "k4proto/k4proto_errors.h"
 
 class Tunnel {
 public:

@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "common/hex.h"
-#include "containers/gost.h"
+#include "containers/shared/gost.h"
 #include "quelcrypt/library.h"
 
 using gost::view;

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "common/keyfile.h"
-#include "containers/der.h"
-#include "containers/gost.h"
+#include "containers/shared/der.h"
+#include "containers/shared/gost.h"
 #include "quelcrypt/arithmetic.h"
 #include "quelcrypt/library.h"
 #include "quelcrypt/signature.h"

@@ -3,7 +3,7 @@
 #include <cstddef>
 #include <cstring>
 
-#include "containers/gost.h"
+#include "containers/shared/gost.h"
 
 using gost::view;
 

@@ -5,7 +5,7 @@
 #include <mutex>
 
 #include "common/wipe.h"
-#include "containers/seed.h"
+#include "containers/shared/seed.h"
 #include "twcrypt/cipher.h"
 #include "twcrypt/random.h"
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "containers/gost.h"
 #include "containers/quelcrypt/pkcs12_format.h"
+#include "containers/shared/gost.h"
 #include "quelcrypt/cipher.h"
 #include "quelcrypt/hash.h"
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "common/hex.h"
-#include "containers/asn1.h"
-#include "containers/gost.h"
+#include "containers/shared/asn1.h"
+#include "containers/shared/gost.h"
 
 using gost::view;
 

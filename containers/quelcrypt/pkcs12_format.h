@@ -2,7 +2,7 @@
 #pragma once
 
 #include "common/wipe.h"
-#include "containers/der.h"
+#include "containers/shared/der.h"
 #include "quelcrypt/pkcs12.h"
 
 namespace pkcs12 {

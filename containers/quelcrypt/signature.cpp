@@ -1,6 +1,6 @@
 #include "quelcrypt/signature.h"
 
-#include "containers/gost.h"
+#include "containers/shared/gost.h"
 #include "quelcrypt/library.h"
 
 using gost::View;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "containers/gost.h"
+#include "containers/shared/gost.h"
 #include "quelcrypt/signature.h"
 #include "quelcrypt/x509.h"
 

@@ -4,7 +4,7 @@
 #include <new>
 
 #include "common/hex.h"
-#include "containers/der.h"
+#include "containers/shared/der.h"
 #include "quelcrypt/cms.h"
 
 namespace cms {

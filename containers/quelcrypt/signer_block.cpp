@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <string_view>
 
-#include "containers/asn1.h"
 #include "containers/quelcrypt/signed_data.h"
+#include "containers/shared/asn1.h"
 #include "quelcrypt/encoding.h"
 
 using namespace cms;

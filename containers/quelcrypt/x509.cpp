@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "common/hex.h"
-#include "containers/asn1.h"
-#include "containers/der.h"
+#include "containers/shared/asn1.h"
+#include "containers/shared/der.h"
 #include "quelcrypt/hash.h"
 #include "quelcrypt/signature.h"
 

@@ -1,6 +1,6 @@
 #include "containers/xcont/generator.h"
 
-#include "containers/seed.h"
+#include "containers/shared/seed.h"
 
 namespace xcont {
 Generator::Generator(const std::uint8_t* seed) {

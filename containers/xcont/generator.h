@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "containers/pkcs15_vault.h"
+#include "containers/shared/pkcs15_vault.h"
 
 namespace xcont {
 

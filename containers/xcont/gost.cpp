@@ -1,4 +1,4 @@
-#include "containers/gost.h"
+#include "containers/shared/gost.h"
 
 #include <cstring>
 

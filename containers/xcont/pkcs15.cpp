@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "containers/gost.h"
-#include "containers/pkcs15_container.h"
+#include "containers/shared/gost.h"
+#include "containers/shared/pkcs15_container.h"
 #include "containers/xcont/generator.h"
 
 using namespace pkcs15;

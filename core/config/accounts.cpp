@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <array>
 
-#include "core/config.h"
+#include "core/config/config.h"
 #include "core/config/elements.h"
 
 using namespace kvr::store;

@@ -12,7 +12,7 @@
 #include <variant>
 
 #include "core/config/records.h"
-#include "core/xml.h"
+#include "core/config/xml.h"
 
 namespace kvr::store {
 

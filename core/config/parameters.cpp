@@ -1,7 +1,7 @@
 // The section PARAMETERS: what profiles start from.
 #include <array>
 
-#include "core/config.h"
+#include "core/config/config.h"
 #include "core/config/elements.h"
 
 using namespace kvr::store;

@@ -1,7 +1,7 @@
 // The section SAVED_PASSWORDS: passwords of key containers, by a name that the caller chooses.
 #include <algorithm>
 
-#include "core/config.h"
+#include "core/config/config.h"
 #include "core/config/elements.h"
 
 using namespace kvr::store;

@@ -8,7 +8,7 @@
 #include <string_view>
 
 #include "common/api.h"
-#include "core/kvr_passwd.h"
+#include "core/secrets/kvr_passwd.h"
 
 /// A gateway's address as text in a field of fixed size. It is cut to fit, and has no terminating
 /// zero when it fills the field.

@@ -1,7 +1,7 @@
 // The section SERVERS: trusted servers, with the subjects of their certificates.
 #include <array>
 
-#include "core/config.h"
+#include "core/config/config.h"
 #include "core/config/elements.h"
 
 using namespace kvr::store;

@@ -9,7 +9,7 @@
 
 #include "common/api.h"
 #include "core/log/log.h"
-#include "core/unixsocket.h"
+#include "core/socket/unixsocket.h"
 
 namespace kvr::log {
 

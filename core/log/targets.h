@@ -10,8 +10,8 @@
 
 #include "common/api.h"
 #include "core/log/log.h"
-#include "core/safefile.h"
-#include "core/unixsocket.h"
+#include "core/socket/unixsocket.h"
+#include "core/users/safefile.h"
 
 namespace kvr::log::targets {
 

@@ -7,7 +7,7 @@
 #include "core/messages/result.h"
 #include "k3proto/enums.h"
 #include "k4proto/connection/connection_fsm.h"
-#include "k4proto/connection/k4proto_errors.h"
+#include "k4proto/k4proto_errors.h"
 
 namespace kvr::messages {
 namespace {

@@ -1,7 +1,7 @@
 #include "core/settings/guisettings.h"
 
-#include "core/personals.h"
 #include "core/settings/fields.h"
+#include "core/users/personals.h"
 
 using Data = GuiSettingsData;
 

@@ -6,7 +6,7 @@
 #include <nlohmann/json.hpp>
 
 #include "core/log/log.h"
-#include "core/safefile.h"
+#include "core/users/safefile.h"
 #include "platform/account.h"
 
 using namespace kvr;

@@ -1,7 +1,7 @@
 #include "core/settings/usersettings.h"
 
-#include "core/personals.h"
 #include "core/settings/fields.h"
+#include "core/users/personals.h"
 
 namespace {
 

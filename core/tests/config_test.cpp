@@ -1,4 +1,4 @@
-#include "core/config.h"
+#include "core/config/config.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -10,7 +10,7 @@
 #include <functional>
 
 #include "common/tests/fulldisk.h"
-#include "core/safefile.h"
+#include "core/users/safefile.h"
 
 namespace fs = std::filesystem;
 

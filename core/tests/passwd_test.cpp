@@ -1,4 +1,4 @@
-#include "core/kvr_passwd.h"
+#include "core/secrets/kvr_passwd.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
-#include "core/personals.h"
+#include "core/users/personals.h"
 
 #include <gmock/gmock.h>
 
 #include "common/tests/ownroot.h"
-#include "core/context.h"
+#include "core/users/context.h"
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;

@@ -1,4 +1,4 @@
-#include "core/safefile.h"
+#include "core/users/safefile.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>

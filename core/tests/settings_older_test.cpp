@@ -3,7 +3,7 @@
 #include <nlohmann/json.hpp>
 
 #include "common/tests/ownroot.h"
-#include "core/settings.h"
+#include "core/settings/older.h"
 
 namespace {
 

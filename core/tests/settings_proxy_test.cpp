@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <nlohmann/json.hpp>
 
-#include "core/settings.h"
+#include "core/settings/older.h"
 
 namespace {
 

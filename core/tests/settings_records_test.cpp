@@ -2,8 +2,8 @@
 
 #include <nlohmann/json.hpp>
 
-#include "core/settings.h"
 #include "core/settings/globalsettings.h"
+#include "core/settings/older.h"
 #include "core/settings/publicsettings.h"
 #include "core/settings/tlsserverconfiginfo.h"
 #include "core/settings/usersettings.h"

@@ -1,4 +1,4 @@
-#include "core/unixsocket.h"
+#include "core/socket/unixsocket.h"
 
 #include <gmock/gmock.h>
 #include <sys/wait.h>

@@ -1,4 +1,4 @@
-#include "core/xml.h"
+#include "core/config/xml.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>
@@ -7,7 +7,7 @@
 #include <functional>
 #include <stdexcept>
 
-#include "core/safefile.h"
+#include "core/users/safefile.h"
 
 namespace fs = std::filesystem;
 

@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <string_view>
 
-#include "gostcrypt/bench/peers.h"
+#include "testbed/peers/peers.h"
 
 namespace bench {
 namespace {

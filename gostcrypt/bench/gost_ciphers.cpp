@@ -4,8 +4,8 @@
 
 #include <memory>
 
-#include "gostcrypt/bench/peers.h"
 #include "gostcrypt/crypto/cipher/gost89.h"
+#include "testbed/peers/peers.h"
 
 namespace {
 

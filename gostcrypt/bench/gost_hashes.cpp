@@ -2,8 +2,8 @@
 #include <openssl/evp.h>
 #include <openssl/objects.h>
 
-#include "gostcrypt/bench/peers.h"
 #include "gostcrypt/include/twcrypt.h"
+#include "testbed/peers/peers.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include "gostcrypt/libasn/encode.h"
 #include "gostcrypt/libasn/engine.h"
 #include "gostcrypt/libasn/types/types.h"
-#include "gostcrypt/tests/der.h"
 #include "testbed/certificates/openssl.h"
+#include "testbed/der.h"
 
 using namespace vectors;
 using der::element;

@@ -1,6 +1,6 @@
-#include "gostcrypt/tests/der.h"
 #include "gostcrypt/tests/records.h"
 #include "testbed/certificates/openssl.h"
+#include "testbed/der.h"
 
 using namespace der;
 using namespace kvr::literals;

@@ -7,7 +7,7 @@
 #include <map>
 #include <memory>
 
-#include "gostcrypt/tests/vectors.h"
+#include "testbed/vectors.h"
 
 namespace vectors {
 

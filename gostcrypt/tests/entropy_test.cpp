@@ -1,12 +1,12 @@
-#include "gostcrypt/entropy.h"
+#include "gostcrypt/random/entropy.h"
 
 #include <gtest/gtest.h>
 
 #include <random>
 
 #include "gostcrypt/lib/selftest.h"
-#include "gostcrypt/random.h"
-#include "gostcrypt/tests/vectors.h"
+#include "gostcrypt/random/random.h"
+#include "testbed/vectors.h"
 
 using vectors::Bytes;
 

@@ -4,7 +4,7 @@
 #include "gostcrypt/crypto/calls.h"
 #include "gostcrypt/crypto/cipher/kuznyechik.h"
 #include "gostcrypt/lib/selftest.h"
-#include "gostcrypt/tests/vectors.h"
+#include "testbed/vectors.h"
 
 using namespace vectors;
 

@@ -6,7 +6,7 @@
 #include <thread>
 
 #include "gostcrypt/lib/selftest.h"
-#include "gostcrypt/tests/vectors.h"
+#include "testbed/vectors.h"
 
 using namespace kvr::literals;
 using namespace vectors;

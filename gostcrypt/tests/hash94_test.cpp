@@ -1,7 +1,7 @@
 #include <map>
 
 #include "gostcrypt/lib/selftest.h"
-#include "gostcrypt/tests/vectors.h"
+#include "testbed/vectors.h"
 
 using namespace vectors;
 

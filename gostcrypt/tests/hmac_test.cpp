@@ -1,5 +1,5 @@
 #include "gostcrypt/lib/selftest.h"
-#include "gostcrypt/tests/vectors.h"
+#include "testbed/vectors.h"
 
 using namespace vectors;
 

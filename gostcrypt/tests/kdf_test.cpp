@@ -1,6 +1,6 @@
 #include "gostcrypt/crypto/calls.h"
 #include "gostcrypt/lib/selftest.h"
-#include "gostcrypt/tests/vectors.h"
+#include "testbed/vectors.h"
 
 using namespace vectors;
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "gostcrypt/tests/vectors.h"
+#include "testbed/vectors.h"
 
 using vectors::bytes;
 using vectors::view;

@@ -5,8 +5,8 @@
 
 #include "gostcrypt/lib/wide.h"
 #include "gostcrypt/libasn/types/types.h"
-#include "gostcrypt/tests/der.h"
 #include "testbed/certificates/openssl.h"
+#include "testbed/der.h"
 
 using namespace vectors;
 using namespace der;

@@ -4,7 +4,7 @@
 #include <functional>
 #include <thread>
 
-#include "gostcrypt/tests/vectors.h"
+#include "testbed/vectors.h"
 
 using vectors::Bytes;
 

@@ -2,7 +2,7 @@
 
 #include "gostcrypt/crypto/aead/galois.h"
 #include "gostcrypt/lib/selftest.h"
-#include "gostcrypt/tests/vectors.h"
+#include "testbed/vectors.h"
 
 using namespace vectors;
 

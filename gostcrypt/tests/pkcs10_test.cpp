@@ -1,9 +1,9 @@
 #include <gmock/gmock.h>
 
 #include "gostcrypt/pkix/keyinfo.h"
-#include "gostcrypt/tests/der.h"
 #include "gostcrypt/tests/records.h"
 #include "testbed/certificates/openssl.h"
+#include "testbed/der.h"
 
 using namespace der;
 using namespace kvr::literals;

@@ -1,10 +1,10 @@
-#include "gostcrypt/random.h"
+#include "gostcrypt/random/random.h"
 
 #include <gtest/gtest.h>
 
 #include <numeric>
 
-#include "gostcrypt/tests/vectors.h"
+#include "testbed/vectors.h"
 
 using vectors::Bytes;
 using vectors::hex;

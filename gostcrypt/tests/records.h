@@ -1,7 +1,7 @@
 // Parsed records that are freed with their scope.
 #pragma once
 
-#include "gostcrypt/tests/vectors.h"
+#include "testbed/vectors.h"
 
 namespace records {
 

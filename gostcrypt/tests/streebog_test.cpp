@@ -1,7 +1,7 @@
 #include "gostcrypt/crypto/hash/streebog.h"
 #include "gostcrypt/crypto/calls.h"
 #include "gostcrypt/lib/selftest.h"
-#include "gostcrypt/tests/vectors.h"
+#include "testbed/vectors.h"
 
 using namespace vectors;
 

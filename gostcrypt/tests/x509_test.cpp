@@ -1,7 +1,7 @@
 #include "gostcrypt/pkix/name.h"
-#include "gostcrypt/tests/der.h"
 #include "gostcrypt/tests/records.h"
 #include "testbed/certificates/openssl.h"
+#include "testbed/der.h"
 
 using namespace der;
 using namespace kvr::literals;

@@ -8,11 +8,11 @@
 #include <memory>
 #include <vector>
 
-#include "gostcrypt/bench/peers.h"
 #include "k3crypto/core/crypto.h"
 #include "k3crypto/frame.h"
 #include "k3crypto/log.h"
 #include "k3crypto/system.h"
+#include "testbed/peers/peers.h"
 
 namespace {
 

@@ -2,12 +2,12 @@
 
 #include <fstream>
 
-#include "gostcrypt/tests/der.h"
 #include "k3crypto/auth/certchain.h"
 #include "k3crypto/core/certrequest.h"
 #include "k3crypto/core/signature.h"
 #include "k3crypto/tests/started.h"
 #include "testbed/certificates/openssl.h"
+#include "testbed/der.h"
 
 using der::element;
 using der::sequence;

@@ -2,10 +2,10 @@
 
 #include <fstream>
 
-#include "gostcrypt/tests/der.h"
 #include "k3crypto/tests/started.h"
 #include "k3crypto/utils.h"
 #include "testbed/certificates/openssl.h"
+#include "testbed/der.h"
 
 using der::element;
 using der::sequence;

@@ -11,8 +11,8 @@
 #include "k3proto/client_impl.h"
 #include "k3proto/library.h"
 #include "testbed/k3gateway/eap.h"
+#include "testbed/packets.h"
 #include "testbed/program.h"
-#include "testbed/tests/packets.h"
 
 using namespace K3Proto;
 

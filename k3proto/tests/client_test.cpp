@@ -9,8 +9,8 @@
 #include "k3proto/library.h"
 #include "k3proto/tests/monitor.h"
 #include "testbed/k3gateway/options.h"
+#include "testbed/packets.h"
 #include "testbed/program.h"
-#include "testbed/tests/packets.h"
 
 using namespace K3Proto;
 using testing::ElementsAre;

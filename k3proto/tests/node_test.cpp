@@ -6,7 +6,7 @@
 #include "k3proto/library.h"
 #include "k3proto/tests/clock.h"
 #include "testbed/k3gateway/session.h"
-#include "testbed/tests/packets.h"
+#include "testbed/packets.h"
 
 using namespace PPP;
 using namespace std::string_literals;

@@ -14,7 +14,7 @@
 
 #include "k4proto/client.h"
 #include "k4proto/connection/ws_protocol.h"
-#include "k4proto/crypto/osslwrap.h"
+#include "k4proto/keys/osslwrap.h"
 #include "testbed/program.h"
 
 namespace {

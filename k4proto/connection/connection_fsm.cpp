@@ -5,7 +5,7 @@
 #include <mutex>
 #include <utility>
 
-#include "k4proto/connection/log.h"
+#include "k4proto/log.h"
 
 namespace k4proto::connection {
 namespace {

@@ -7,9 +7,9 @@
 #include <string>
 #include <vector>
 
-#include "k4proto/connection/k4proto_errors.h"
-#include "k4proto/crypto/cred_provider.h"
+#include "k4proto/k4proto_errors.h"
 #include "k4proto/params.h"
+#include "k4proto/tls/cred_provider.h"
 
 namespace k4proto::connection {
 

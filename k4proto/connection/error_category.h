@@ -6,7 +6,7 @@
 
 #include <string>
 
-#include "k4proto/connection/k4proto_errors.h"
+#include "k4proto/k4proto_errors.h"
 
 namespace k4proto::connection {
 

@@ -8,8 +8,8 @@
 #include <utility>
 #include <vector>
 
-#include "k4proto/connection/log.h"
-#include "k4proto/crypto/platform.h"
+#include "k4proto/keys/platform.h"
+#include "k4proto/log.h"
 
 namespace k4proto {
 namespace {

@@ -13,7 +13,7 @@
 
 #include "k4proto/client.h"
 #include "k4proto/connection/connector.h"
-#include "k4proto/crypto/crypto_error.h"
+#include "k4proto/keys/crypto_error.h"
 
 namespace k4proto {
 

@@ -1,6 +1,6 @@
 // Programs need not start the library: loading it does.
-#include "k4proto/connection/log.h"
-#include "k4proto/crypto/crypto.h"
+#include "k4proto/keys/crypto.h"
+#include "k4proto/log.h"
 
 namespace k4proto {
 namespace {

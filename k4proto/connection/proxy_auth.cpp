@@ -7,8 +7,8 @@
 #include "common/proxy/tunnel.h"
 #include "common/utf16.h"
 #include "k4proto/connection/error_category.h"
-#include "k4proto/connection/log.h"
-#include "k4proto/crypto/tw_log.h"
+#include "k4proto/keys/tw_log.h"
+#include "k4proto/log.h"
 
 namespace k4proto::connection::proxy {
 namespace {

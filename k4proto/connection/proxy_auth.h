@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "common/api.h"
-#include "k4proto/connection/k4proto_errors.h"
+#include "k4proto/k4proto_errors.h"
 #include "k4proto/params.h"
 
 namespace kvr {

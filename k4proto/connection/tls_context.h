@@ -3,7 +3,7 @@
 
 #include <boost/asio/ssl/context.hpp>
 
-#include "k4proto/crypto/cred_provider.h"
+#include "k4proto/tls/cred_provider.h"
 
 namespace k4proto::connection {
 

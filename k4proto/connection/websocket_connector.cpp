@@ -10,9 +10,9 @@
 #include "common/require.h"
 #include "common/text.h"
 #include "k4proto/connection/error_category.h"
-#include "k4proto/connection/log.h"
 #include "k4proto/connection/tls_context.h"
-#include "k4proto/crypto/osslwrap.h"
+#include "k4proto/keys/osslwrap.h"
+#include "k4proto/log.h"
 
 namespace k4proto::connection {
 namespace {

@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "k4proto/connection/error_category.h"
-#include "k4proto/connection/log.h"
+#include "k4proto/log.h"
 
 namespace k4proto::ws {
 namespace {

@@ -12,8 +12,8 @@
 #include <vector>
 
 #include "common/proxy/httpresponse.h"
-#include "k4proto/connection/k4proto_errors.h"
-#include "k4proto/crypto/scontainer.h"
+#include "k4proto/k4proto_errors.h"
+#include "k4proto/keys/scontainer.h"
 
 namespace k4proto::ws {
 

@@ -1,13 +1,13 @@
-#include "k4proto/crypto/cert.h"
+#include "k4proto/certificates/cert.h"
 
 #include <openssl/x509v3.h>
 
 #include <ctime>
 
-#include "gostcrypt/tests/der.h"
-#include "k4proto/crypto/osslwrap.h"
+#include "k4proto/keys/osslwrap.h"
 #include "k4proto/tests/logged.h"
 #include "testbed/certificates/openssl.h"
+#include "testbed/der.h"
 
 using crypto::Description;
 using crypto::x509Cert;

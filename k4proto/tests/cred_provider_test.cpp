@@ -1,4 +1,4 @@
-#include "k4proto/crypto/cred_provider.h"
+#include "k4proto/tls/cred_provider.h"
 
 #include <gmock/gmock.h>
 #include <openssl/rand.h>
@@ -7,8 +7,8 @@
 #include <atomic>
 #include <thread>
 
-#include "k4proto/crypto/pkey_container.h"
-#include "k4proto/crypto/rand_adapter.h"
+#include "k4proto/keys/pkey_container.h"
+#include "k4proto/keys/rand_adapter.h"
 #include "k4proto/tests/gostkeys.h"
 
 namespace {

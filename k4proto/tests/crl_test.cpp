@@ -1,12 +1,12 @@
-#include "k4proto/crypto/crl.h"
+#include "k4proto/certificates/crl.h"
 
 #include <gmock/gmock.h>
 
 #include <cstring>
 
-#include "gostcrypt/tests/der.h"
-#include "k4proto/crypto/osslwrap.h"
+#include "k4proto/keys/osslwrap.h"
 #include "testbed/certificates/openssl.h"
+#include "testbed/der.h"
 
 using crypto::crl_ossl;
 using der::element;

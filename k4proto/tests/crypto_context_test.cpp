@@ -1,4 +1,4 @@
-#include "k4proto/crypto/crypto_context.h"
+#include "k4proto/keys/crypto_context.h"
 
 #include "k3crypto/keyfactory.h"
 #include "k3crypto/tests/started.h"

@@ -6,9 +6,9 @@
 
 #include <stdexcept>
 
-#include "gostcrypt/tests/der.h"
-#include "k4proto/crypto/osslwrap.h"
+#include "k4proto/keys/osslwrap.h"
 #include "testbed/certificates/openssl.h"
+#include "testbed/der.h"
 
 namespace gostkeys {
 

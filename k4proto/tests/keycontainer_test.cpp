@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "common/hex.h"
-#include "k4proto/crypto/platform.h"
+#include "k4proto/keys/platform.h"
 #include "k4proto/tests/keycontainers.h"
 #include "testbed/certificates/openssl.h"
 

@@ -6,7 +6,7 @@
 
 #include <string_view>
 
-#include "k4proto/crypto/pkey_container.h"
+#include "k4proto/keys/pkey_container.h"
 
 namespace keycontainers {
 

@@ -1,4 +1,4 @@
-#include "k4proto/crypto/keypair.h"
+#include "k4proto/keys/keypair.h"
 
 #include <algorithm>
 

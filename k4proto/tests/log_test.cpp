@@ -1,4 +1,4 @@
-#include "k4proto/connection/log.h"
+#include "k4proto/log.h"
 
 #include <gmock/gmock.h>
 #include <spdlog/sinks/ostream_sink.h>

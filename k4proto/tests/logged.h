@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "k4proto/connection/log.h"
+#include "k4proto/log.h"
 
 class Logged : public testing::Test {
 protected:

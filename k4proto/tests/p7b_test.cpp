@@ -1,8 +1,8 @@
-#include "k4proto/crypto/p7b.h"
+#include "k4proto/certificates/p7b.h"
 
-#include "gostcrypt/tests/der.h"
 #include "k4proto/tests/logged.h"
 #include "testbed/certificates/openssl.h"
+#include "testbed/der.h"
 
 using der::element;
 using der::sequence;

@@ -1,4 +1,4 @@
-#include "k4proto/crypto/platform.h"
+#include "k4proto/keys/platform.h"
 
 #include <gtest/gtest.h>
 #include <sys/socket.h>

@@ -1,14 +1,14 @@
-#include "k4proto/crypto/profile.h"
+#include "k4proto/import/profile.h"
 
 #include <twcrypt.h>
 
 #include <nlohmann/json.hpp>
 
 #include "common/keyfile.h"
-#include "k4proto/crypto/cert.h"
-#include "k4proto/crypto/keypair.h"
-#include "k4proto/crypto/pkey_container.h"
-#include "k4proto/crypto/twcrypt_random.h"
+#include "k4proto/certificates/cert.h"
+#include "k4proto/keys/keypair.h"
+#include "k4proto/keys/pkey_container.h"
+#include "k4proto/keys/twcrypt_random.h"
 #include "k4proto/tests/logged.h"
 #include "testbed/certificates/openssl.h"
 #include "testbed/keys/profiles.h"

@@ -1,4 +1,4 @@
-#include "k4proto/crypto/pu_keyconv.h"
+#include "k4proto/import/pu_keyconv.h"
 
 #include <twcrypt.h>
 

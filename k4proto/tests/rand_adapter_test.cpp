@@ -1,10 +1,10 @@
-#include "k4proto/crypto/rand_adapter.h"
+#include "k4proto/keys/rand_adapter.h"
 
 #include <gmock/gmock.h>
 #include <openssl/rand.h>
 #include <openssl/ssl.h>
 
-#include "k4proto/crypto/osslwrap.h"
+#include "k4proto/keys/osslwrap.h"
 
 namespace {
 

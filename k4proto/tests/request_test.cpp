@@ -1,12 +1,12 @@
-#include "k4proto/crypto/request.h"
+#include "k4proto/certificates/request.h"
 
 #include <openssl/x509v3.h>
 
 #include <algorithm>
 
 #include "common/hex.h"
-#include "k4proto/crypto/osslwrap.h"
-#include "k4proto/crypto/pkey_container.h"
+#include "k4proto/keys/osslwrap.h"
+#include "k4proto/keys/pkey_container.h"
 #include "k4proto/tests/logged.h"
 #include "testbed/certificates/openssl.h"
 

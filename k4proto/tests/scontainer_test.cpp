@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "k4proto/crypto/mask_scontainer.h"
+#include "k4proto/keys/mask_scontainer.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 
 #include "common/hex.h"
 #include "k4proto/client.h"
-#include "k4proto/crypto/pkey_container.h"
+#include "k4proto/keys/pkey_container.h"
 #include "k4proto/tests/gostkeys.h"
 #include "testbed/program.h"
 

@@ -1,4 +1,4 @@
-#include "k4proto/crypto/twcrypt_random.h"
+#include "k4proto/keys/twcrypt_random.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "k4proto/crypto/twcryptfacade.h"
+#include "k4proto/import/twcryptfacade.h"
 
 #include <twcrypt.h>
 

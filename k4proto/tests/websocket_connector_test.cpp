@@ -8,7 +8,7 @@
 #include <condition_variable>
 #include <random>
 
-#include "k4proto/crypto/twcrypt_random.h"
+#include "k4proto/keys/twcrypt_random.h"
 #include "k4proto/tests/gostkeys.h"
 #include "k4proto/tests/logged.h"
 #include "testbed/program.h"

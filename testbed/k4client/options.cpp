@@ -5,7 +5,7 @@
 #include <tuple>
 #include <utility>
 
-#include "k4proto/crypto/profile.h"
+#include "k4proto/import/profile.h"
 #include "testbed/gateway/program.h"
 
 namespace k4client {

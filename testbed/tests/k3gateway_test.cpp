@@ -4,9 +4,9 @@
 
 #include "k3proto/tests/started.h"
 #include "testbed/k3gateway/options.h"
+#include "testbed/packets.h"
 #include "testbed/program.h"
 #include "testbed/tests/k3client.h"
-#include "testbed/tests/packets.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <nlohmann/json.hpp>
 
 #include "testbed/certificates/openssl.h"
+#include "testbed/packets.h"
 #include "testbed/program.h"
 #include "testbed/tests/client.h"
-#include "testbed/tests/packets.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "quelcrypt/cms.h"
 
 #include "containers/quelcrypt/tests/keys.h"
-#include "gostcrypt/tests/der.h"
 #include "quelcrypt/encoding.h"
 #include "quelcrypt/library.h"
+#include "testbed/der.h"
 
 using vectors::Bytes, vectors::hex;
 

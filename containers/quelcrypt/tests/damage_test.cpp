@@ -1,7 +1,7 @@
 // Every format, cut and altered in every place. The sanitizers see reads beyond the end.
-#include "containers/asn1.h"
 #include "containers/quelcrypt/tests/keys.h"
 #include "containers/quelcrypt/tests/provider.h"
+#include "containers/shared/asn1.h"
 #include "containers/tests/quick_passwords.h"
 #include "quelcrypt/cms.h"
 #include "quelcrypt/cryptopro.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "gostcrypt/tests/vectors.h"
 #include "testbed/certificates/openssl.h"
+#include "testbed/vectors.h"
 
 /// The private key in one of the testbed's files, least significant byte first.
 inline vectors::Bytes privateKey(const std::filesystem::path& file, std::size_t length = 32) {

@@ -6,7 +6,7 @@
 #include <memory>
 
 #include "common/keyfile.h"
-#include "gostcrypt/tests/der.h"
+#include "testbed/der.h"
 #include "testbed/keys/gost.h"
 
 namespace provider {

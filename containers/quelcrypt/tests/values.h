@@ -1,7 +1,7 @@
 // Published bytes as the library's values, and back.
 #pragma once
 
-#include "gostcrypt/tests/vectors.h"
+#include "testbed/vectors.h"
 
 template <typename Value>
 Value value(const vectors::Bytes& bytes) {

@@ -1,7 +1,7 @@
 #include "quelcrypt/x509.h"
 
-#include "gostcrypt/tests/der.h"
 #include "testbed/certificates/openssl.h"
+#include "testbed/der.h"
 
 using namespace der;
 using vectors::bytes, vectors::hex;

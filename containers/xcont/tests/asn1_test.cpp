@@ -1,4 +1,4 @@
-#include "containers/asn1.h"
+#include "containers/shared/asn1.h"
 
 #include <memory>
 

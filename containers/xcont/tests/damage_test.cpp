@@ -1,7 +1,7 @@
 // Containers that are cut, altered or opened under a wrong password, by the thousand.
 #include <sys/random.h>
 
-#include "containers/asn1.h"
+#include "containers/shared/asn1.h"
 #include "containers/tests/quick_passwords.h"
 #include "containers/xcont/tests/sealed.h"
 

@@ -1,7 +1,7 @@
 // Encrypts the secrets that are kept in files: Magma in CFB mode under the shared stored key.
 #pragma once
 
-#include "core/kvr_mask_scontainer.h"
+#include "core/secrets/kvr_mask_scontainer.h"
 
 struct genkey_t;
 

@@ -1,0 +1,146 @@
+#include "core/config/xml.h"
+
+#include <algorithm>
+#include <stdexcept>
+#include <unordered_map>
+#include <utility>
+
+#include "core/log/log.h"
+#include "core/users/safefile.h"
+
+namespace {
+
+// Nobody nests this deep, and a hostile file must not exhaust the stack.
+constexpr int maxDepth = 32;
+
+/// Reads the elements of one text. It knows beforehand where elements end, for a search from each
+/// "<" would take hours in a text made for that.
+class Parser {
+public:
+    explicit Parser(std::string_view text) : text_(text) {
+        for (std::size_t tag = text.find("</"); tag != text.npos; tag = text.find("</", tag + 2))
+            if (const auto name = nameAt(tag + 2)) ends_[*name].push_back(tag);
+    }
+
+    /// Moves `at` behind the first element before `limit`. False when there is none, or none that
+    /// ends; then only its "<" is passed, and counts as plain text.
+    bool parse(std::size_t& at, std::size_t limit, XMLTag& tag, int depth = 0) const {
+        at = std::min(text_.find('<', at), limit);
+        if (at == limit) return false;
+        const auto name = nameAt(++at);
+        if (!name) return false;
+        tag.name = *name;
+        const std::size_t begin = at + name->size() + 1;
+        const std::size_t end = findEnd(*name, begin);
+        if (end >= limit) return false;
+
+        at = begin;
+        while (at < end && depth < maxDepth) {
+            XMLTag child;
+            if (parse(at, end, child, depth + 1) && !child.value.empty())
+                tag.children.push_back(std::move(child));
+        }
+        tag.value = text_.substr(begin, end - begin);
+        at = end + name->size() + 3;
+        return true;
+    }
+
+private:
+    /// What stands before the next ">". Nothing when another "<" comes first.
+    std::optional<std::string_view> nameAt(std::size_t begin) const {
+        const std::size_t end = text_.find_first_of("<>", begin);
+        if (end == text_.npos || text_[end] == '<') return {};
+        return text_.substr(begin, end - begin);
+    }
+
+    /// The first end tag of that name, or npos.
+    std::size_t findEnd(std::string_view name, std::size_t from) const {
+        const auto ends = ends_.find(name);
+        if (ends == ends_.end()) return text_.npos;
+        const auto end = std::ranges::lower_bound(ends->second, from);
+        return end == ends->second.end() ? text_.npos : *end;
+    }
+
+    std::string_view text_;
+    std::unordered_map<std::string_view, std::vector<std::size_t>> ends_;  // positions by name
+};
+
+void print(const XMLTag& tag, std::size_t depth, std::string& out) {
+    out.append(depth, '\t').append("<").append(tag.name).append(">");
+    if (tag.children.empty()) {
+        out += tag.value;
+    } else {
+        out += '\n';
+        for (const XMLTag& child : tag.children) print(child, depth + 1, out);
+        out.append(depth, '\t');
+    }
+    out.append("</").append(tag.name).append(">\n");
+}
+
+/// The callers know the texts; the log tells which file it was, and why.
+[[noreturn]] void fail(const char* text, const std::system_error& reason) {
+    kvr::log::error("%s") % reason.what();
+    throw std::runtime_error(text);
+}
+
+}  // namespace
+
+bool XMLTag::Load(std::string_view text) {
+    *this = {};
+    std::size_t at = 0;
+    return Parser(text).parse(at, text.size(), *this);
+}
+
+std::string XMLTag::Store() const {
+    std::string out;
+    print(*this, 0, out);
+    return out;
+}
+
+std::vector<XMLTag*> XMLTag::FindTag(std::string_view name) {
+    std::vector<XMLTag*> found;
+    for (XMLTag& child : children)
+        if (child.name == name) found.push_back(&child);
+    return found;
+}
+
+const std::string* XMLTag::TextOf(std::string_view name) const {
+    for (const XMLTag& child : children)
+        if (child.name == name) return &child.value;
+    return nullptr;
+}
+
+XMLTag& XMLTag::Add(XMLTag tag) {
+    return children.emplace_back(std::move(tag));
+}
+
+void XMLTag::Del(const XMLTag* tag) {
+    const auto removed = children.remove_if([tag](const XMLTag& child) { return &child == tag; });
+    if (removed && children.empty()) value = "\n";
+}
+
+void XML::Load() {
+    if (!locked_) return;
+    std::string text;
+    try {
+        text = safefile::readFile(path_, safefile::treeOwner(path_));
+    } catch (const std::system_error& error) {
+        fail("file not found", error);
+    }
+    damaged_ = !root.Load(text) && text.find('<') != text.npos;
+    if (damaged_) kvr::log::error("%s is damaged: its first element has no end") % path_;
+    locked_ = false;
+}
+
+void XML::Store(std::optional<mode_t> mode) {
+    if (locked_) throw std::runtime_error("locked");
+    if (damaged_) throw std::runtime_error("damaged");
+    try {
+        safefile::replaceFile(path_, root.Store(), mode, safefile::treeOwner(path_));
+    } catch (const safefile::OpenError& error) {
+        fail("open failed", error);
+    } catch (const safefile::DataError& error) {
+        fail("write failed", error);
+    }
+    locked_ = true;
+}

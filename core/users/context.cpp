@@ -1,0 +1,5 @@
+#include "core/users/context.h"
+
+#include "core/users/personals.h"
+
+Context::Context() : username(Personals().Username()) {}

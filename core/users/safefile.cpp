@@ -1,0 +1,217 @@
+#include "core/users/safefile.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <memory>
+#include <utility>
+
+namespace safefile {
+namespace {
+
+class Descriptor {
+public:
+    explicit Descriptor(int fd = -1) : fd_(fd) {}
+    Descriptor(Descriptor&& other) noexcept : fd_(std::exchange(other.fd_, -1)) {}
+    Descriptor& operator=(Descriptor&& other) noexcept {
+        std::swap(fd_, other.fd_);
+        return *this;
+    }
+    ~Descriptor() {
+        const int error = errno;  // callers read it after this object is gone
+        if (fd_ >= 0) close(fd_);
+        errno = error;
+    }
+    explicit operator bool() const { return fd_ >= 0; }
+    int get() const { return fd_; }
+    int release() { return std::exchange(fd_, -1); }
+
+private:
+    int fd_;
+};
+
+constexpr auto keep = static_cast<uid_t>(-1);  // in place of an owner's or a group's number
+
+std::error_code lastError() {
+    return {errno, std::generic_category()};
+}
+
+/// Whether the owner's links have to be feared: this process may do more than the owner.
+bool foreign(const std::optional<Owner>& owner) {
+    return owner && owner->uid != 0 && geteuid() == 0;
+}
+
+Descriptor openDirectoryGuarded(const std::string& path) {
+    Descriptor directory(open(path.starts_with('/') ? "/" : ".", O_PATH | O_DIRECTORY | O_CLOEXEC));
+    for (std::size_t begin = 0; directory && begin < path.size();) {
+        const std::size_t end = std::min(path.find('/', begin), path.size());
+        const std::string name = path.substr(begin, end - begin);
+        begin = end + 1;
+        if (name.empty()) continue;
+        struct stat status;
+        if (fstatat(directory.get(), name.c_str(), &status, AT_SYMLINK_NOFOLLOW))
+            return Descriptor();
+        // A link that root made is part of the system (/home may be one).
+        const int follow = S_ISLNK(status.st_mode) && status.st_uid == 0 ? 0 : O_NOFOLLOW;
+        directory = Descriptor(
+            openat(directory.get(), name.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC | follow));
+    }
+    return directory;
+}
+
+/// The directory that holds a path's last component, and that component.
+struct Place {
+    std::string path;  // for messages
+    Descriptor directory;
+    std::string name;
+    int nofollow = 0;
+};
+
+Place find(const std::string& wanted, const std::optional<Owner>& owner) {
+    std::string path = wanted;
+    while (path.size() > 1 && path.ends_with('/')) path.pop_back();
+    const bool guarded = foreign(owner);
+    if (!guarded) {
+        // One's own link stays, and its target is what changes.
+        const std::unique_ptr<char, decltype(&std::free)> target(realpath(path.c_str(), nullptr),
+                                                                 &std::free);
+        if (target) path = target.get();
+    }
+    const std::size_t slash = path.rfind('/');
+    const std::string parent = slash == path.npos ? "." : path.substr(0, slash + 1);
+    return {wanted,
+            guarded ? openDirectoryGuarded(parent)
+                    : Descriptor(open(parent.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC)),
+            path.substr(slash + 1), guarded ? O_NOFOLLOW : 0};
+}
+
+Descriptor openAt(const Place& place, int flags, mode_t mode) {
+    if (!place.directory) return Descriptor();
+    Descriptor file(openat(
+        place.directory.get(), place.name.c_str(),
+        flags | O_CLOEXEC | O_NOCTTY | (place.nofollow ? O_NOFOLLOW | O_NONBLOCK : 0), mode));
+    struct stat status;
+    if (!file || !place.nofollow || fstat(file.get(), &status)) return file;
+    if (S_ISREG(status.st_mode) && status.st_nlink == 1) return file;
+    errno = ELOOP;
+    return Descriptor();
+}
+
+bool writeAll(int fd, std::string_view text) {
+    while (!text.empty()) {
+        const ssize_t written = write(fd, text.data(), text.size());
+        if (written < 0 && errno == EINTR) continue;
+        if (written < 0) return false;
+        text.remove_prefix(static_cast<std::size_t>(written));
+    }
+    return true;
+}
+
+/// Writes a file beside its place and lets `put`, which is renameat or similar, move it there in
+/// one step.
+bool writeWhole(const Place& place, std::string_view text, mode_t mode, Owner owner,
+                int (*put)(int, const char*, int, const char*)) {
+    static std::atomic<unsigned> count = 0;
+    const int directory = place.directory.get();
+    const std::string temporary =
+        "." + place.name + "." + std::to_string(getpid()) + "." + std::to_string(count++);
+    unlinkat(directory, temporary.c_str(), 0);  // left by a process of the same number
+    const Descriptor file(openat(directory, temporary.c_str(),
+                                 O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600));
+    if (!file) throw OpenError(lastError(), place.path);
+    // The owner first: a change of owner clears bits of the mode. Only root can give a file away.
+    const bool done = writeAll(file.get(), text) &&
+                      (fchown(file.get(), owner.uid, owner.gid) == 0 || geteuid() != 0) &&
+                      fchmod(file.get(), mode) == 0 && fsync(file.get()) == 0 &&
+                      put(directory, temporary.c_str(), directory, place.name.c_str()) == 0;
+    const int error = errno;
+    unlinkat(directory, temporary.c_str(), 0);
+    errno = error;
+    return done;
+}
+
+}  // namespace
+
+std::optional<Owner> treeOwner(const std::string& path) {
+    std::optional<Owner> owner;
+    for (std::size_t end = path.find('/', 1); end != path.npos; end = path.find('/', end + 1)) {
+        struct stat status;
+        if (lstat(path.substr(0, end).c_str(), &status) == 0 && status.st_uid != 0)
+            owner = Owner{status.st_uid};
+    }
+    return owner;
+}
+
+std::string readFile(const std::string& path, std::optional<Owner> owner) {
+    const Descriptor file(owner ? openFile(path, O_RDONLY, 0, owner)
+                                : open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOCTTY));
+    if (!file) throw OpenError(lastError(), path);
+    std::string text;
+    char block[16384];
+    for (;;) {
+        const ssize_t count = read(file.get(), block, sizeof block);
+        if (count < 0 && errno == EINTR) continue;
+        if (count < 0) throw DataError(lastError(), path);
+        if (count == 0) return text;
+        text.append(block, static_cast<std::size_t>(count));
+    }
+}
+
+void replaceFile(const std::string& path, std::string_view text, std::optional<mode_t> mode,
+                 std::optional<Owner> owner) {
+    const Place place = find(path, owner);
+    std::optional<struct stat> old;
+    // Whoever may not write the file may not replace it either.
+    if (const Descriptor file = openAt(place, O_WRONLY, 0)) {
+        if (fstat(file.get(), &old.emplace())) throw OpenError(lastError(), path);
+    } else if (!place.directory || place.name.empty() || errno != ENOENT) {
+        throw OpenError(lastError(), path);
+    }
+
+    if (!owner) owner.emplace(keep);
+    if (old && owner->uid == keep) owner->uid = old->st_uid;
+    if (old && owner->gid == keep) owner->gid = old->st_gid;
+    const mode_t rights = mode ? *mode : old ? old->st_mode & 07777 : 0644;
+    if (!writeWhole(place, text, rights, *owner, renameat)) throw DataError(lastError(), path);
+}
+
+bool createFile(const std::string& path, std::string_view text, mode_t mode,
+                std::optional<Owner> owner) {
+    const Place place = find(path, owner);
+    if (!place.directory) throw OpenError(lastError(), path);
+    const auto link = [](int from, const char* name, int to, const char* newName) {
+        return linkat(from, name, to, newName, 0);
+    };
+    if (writeWhole(place, text, mode, owner.value_or(Owner{keep}), link)) return true;
+    if (errno == EEXIST) return false;
+    throw DataError(lastError(), path);
+}
+
+bool ensureDir(const std::string& path, mode_t mode, std::optional<Owner> owner) {
+    const Place place = find(path, owner);
+    if (!place.directory) return false;
+    if (mkdirat(place.directory.get(), place.name.c_str(), mode) && errno != EEXIST) return false;
+    const Descriptor directory(openat(place.directory.get(), place.name.c_str(),
+                                      O_RDONLY | O_DIRECTORY | O_CLOEXEC | place.nofollow));
+    return directory && (!owner || fchown(directory.get(), owner->uid, owner->gid) == 0);
+}
+
+bool giveFile(const std::string& path, Owner owner, mode_t allowed) {
+    const Descriptor file = openAt(find(path, owner), O_RDONLY, 0);
+    struct stat status;
+    return file && fchown(file.get(), owner.uid, owner.gid) == 0 &&
+           fstat(file.get(), &status) == 0 &&
+           ((status.st_mode & 07777 & ~allowed) == 0 ||
+            fchmod(file.get(), status.st_mode & allowed) == 0);
+}
+
+int openFile(const std::string& path, int flags, mode_t mode, std::optional<Owner> owner) {
+    return openAt(find(path, owner), flags, mode).release();
+}
+
+}  // namespace safefile

@@ -1,0 +1,88 @@
+#include "k4proto/certificates/crl.h"
+
+#include <openssl/pem.h>
+
+#include <utility>
+
+#include "k4proto/certificates/names.h"
+#include "k4proto/keys/tw_log.h"
+
+namespace crypto {
+namespace {
+
+/// DER or PEM, null for anything else.
+template <typename T>
+T* read(const char* bytes, std::size_t length, T* (*fromDer)(T**, const unsigned char**, long),
+        T* (*fromPem)(BIO*, T**, pem_password_cb*, void*)) {
+    osslwrap::ensureOpenssl();
+    auto at = reinterpret_cast<const unsigned char*>(bytes);
+    if (T* const object = fromDer(nullptr, &at, static_cast<long>(length))) return object;
+    if (!std::in_range<int>(length)) return nullptr;
+    const osslwrap::Bio memory(BIO_new_mem_buf(bytes, static_cast<int>(length)));
+    // Without this, OpenSSL asks the terminal for the password of an encrypted file.
+    const auto noPassword = [](char*, int, int, void*) { return -1; };
+    return memory ? fromPem(memory.get(), nullptr, noPassword, nullptr) : nullptr;
+}
+
+bool readTime(const ASN1_TIME* time, std::tm& utc) {
+    if (!time) return false;
+    ASN1_TIME_to_tm(time, &utc);
+    return true;
+}
+
+}  // namespace
+
+crl_ossl::crl_ossl(const char* bytes, std::size_t length)
+    : crl_(read(bytes, length, d2i_X509_CRL, PEM_read_bio_X509_CRL)) {
+    getUpdateTimes();
+}
+
+bool crl_ossl::check(std::shared_ptr<x509Cert> certificate) const {
+    return check(certificate->getDer().data(), certificate->getDer().size());
+}
+
+bool crl_ossl::check(const char* certificate, std::size_t length) const {
+    if (!crl_) {
+        tw_log::err("crl_ossl::check: crl invalid");
+        return false;
+    }
+    const osslwrap::Certificate parsed(read(certificate, length, d2i_X509, PEM_read_bio_X509));
+    if (!parsed) {
+        tw_log::err("crl_ossl::check: failed to parse cert");
+        return false;
+    }
+    const ASN1_INTEGER* const serial = X509_get0_serialNumber(parsed.get());
+    const std::time_t now = std::time(nullptr);
+    const auto* const entries = X509_CRL_get_REVOKED(crl_.get());
+    for (int i = 0; i < sk_X509_REVOKED_num(entries); ++i) {
+        const X509_REVOKED* const entry = sk_X509_REVOKED_value(entries, i);
+        // Also below 0 for a date that cannot be read, which spares nobody.
+        if (ASN1_INTEGER_cmp(X509_REVOKED_get0_serialNumber(entry), serial) == 0 &&
+            ASN1_TIME_cmp_time_t(X509_REVOKED_get0_revocationDate(entry), now) < 0)
+            return false;
+    }
+    return true;
+}
+
+bool crl_ossl::getIssuer(Description& issuer) const {
+    if (!crl_) {
+        tw_log::err("crl_ossl::check: crl invalid");
+        return false;
+    }
+    issuer = {};
+    const X509_NAME* const name = X509_CRL_get_issuer(crl_.get());
+    for (const auto& [label, nid, value] : attributes())
+        for (int at = -1; (at = X509_NAME_get_index_by_NID(name, nid, at)) >= 0;)
+            issuer.*value =
+                content<std::string>(X509_NAME_ENTRY_get_data(X509_NAME_get_entry(name, at)));
+    return true;
+}
+
+bool crl_ossl::getUpdateTimes() {
+    if (!crl_) return false;
+    const bool last = readTime(X509_CRL_get0_lastUpdate(crl_.get()), lastUpdate_);
+    const bool next = readTime(X509_CRL_get0_nextUpdate(crl_.get()), nextUpdate_);
+    return last || next;
+}
+
+}  // namespace crypto
