@@ -62,6 +62,19 @@ std::wstring widestring(const std::string& text, std::locale locale) {
     return out;
 }
 
+std::int64_t Time() {
+    return std::time(nullptr);
+}
+
+std::int64_t TimeDiff(std::int64_t start) {
+    return Time() - start;
+}
+
+std::int64_t utc_time_to_seconds(const std::tm* utc) {
+    std::tm time = *utc;  // timegm brings it into order
+    return timegm(&time);
+}
+
 std::string getCurTimeStr(const std::string& format) {
     return kvr::localTime(std::time(nullptr), format.c_str());
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <ctime>
 #include <locale>
 #include <string>
 
@@ -20,6 +21,10 @@ KVR_API std::wstring widestring(const std::string& text, std::locale locale);
 
 // --- time
 
+/// Seconds since 1970.
+KVR_API std::int64_t Time();
+KVR_API std::int64_t TimeDiff(std::int64_t start);  // from then to now
+KVR_API std::int64_t utc_time_to_seconds(const std::tm* utc);
 /// The local time in a format of strftime; empty when it has more than 63 characters.
 KVR_API std::string getCurTimeStr(const std::string& format);
 /// The local time and a count of microseconds that tells apart what happens within a second. The

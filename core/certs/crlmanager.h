@@ -1,0 +1,54 @@
+// Where revocation lists come from: their distribution points, and files that users import.
+//
+// Front ends read the lists of points. Only the service, which may write under /etc/kvr, changes
+// them and fetches revocation lists, one request at a time.
+#pragma once
+
+#include <functional>
+#include <list>
+#include <map>
+#include <string>
+
+#include "common/api.h"
+#include "core/users/context.h"
+
+class KVR_API CrlManager {
+public:
+    using Urls = std::list<std::string>;
+
+    CrlManager() = default;  // for the process's real user
+    explicit CrlManager(const std::string& user) { context_.username = user; }
+
+    Context& getContext() { return context_; }
+
+    // The distribution points, sorted and without duplicates
+
+    /// Those that stored certificates name.
+    static Urls loadCertCdps(const std::list<std::string>& users);
+    /// Those that administrators added.
+    static Urls loadUserCdps();
+    static Urls loadAllCdps(const std::list<std::string>& users);
+    static bool saveUserCdps(const Urls& urls);
+
+    // Change the added ones. False: nothing is changed. Positions count from 1.
+
+    bool appendUserCdps(const Urls& urls) const;
+    bool removeUserCdps(const Urls& urls, const std::list<int>& positions) const;
+    bool modifyUserCdps(const std::map<std::string, std::string>& newByOld) const;
+    bool modifyUserCdps(const std::map<int, std::string>& newByPosition) const;
+
+    // Revocation lists
+
+    /// Also one that is out of date.
+    bool importUserCrl(const std::string& path, const std::string& user) const;
+    /// Throws std::runtime_error with the reason.
+    void saveCrl(const std::string& url, const std::string& crl);
+    void deleteUnreferencedCrls(const Urls& urls);
+    /// Downloads the lists of all points, which may take long: `next` hears of each before it is
+    /// asked. Answers one text for each that failed; what was stored before stays then.
+    std::list<std::string> updateCrls(const Urls& urls,
+                                      const std::function<void(const std::string& url)>& next = {});
+
+private:
+    Context context_;
+};
