@@ -1,5 +1,6 @@
 // A root directory of the test's own: code with fixed paths such as /etc/passwd runs in it as it
-// is, and the machine stays untouched. Names of users come from its /etc/passwd and /etc/group.
+// is, and the machine stays untouched. Names of users come from its /etc/passwd and /etc/group, the
+// shared keys from a copy of the tests' key file.
 #pragma once
 
 #include <fcntl.h>
@@ -7,6 +8,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
@@ -19,9 +21,12 @@ protected:
         ASSERT_TRUE(mkdtemp(name));
         folder_ = name;
         ASSERT_EQ(chmod(name, 0755), 0);
+        const char* keyFile = std::getenv("KVR_KEYS_FILE");
+        const std::string keys = keyFile ? read(keyFile) : "";
         if (chroot(name)) GTEST_SKIP() << "needs the right to change the root directory";
         inside_ = true;
         std::filesystem::current_path("/");
+        if (keyFile) write(keyFile, keys);
     }
 
     void TearDown() override {

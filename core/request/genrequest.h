@@ -1,0 +1,41 @@
+// Makes certificate requests: from data that a form has gathered, or in a dialog on the terminal.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "common/api.h"
+#include "core/request/requestprocessors.h"
+
+class KVR_API GenRequest {
+public:
+    explicit GenRequest(Context* context) : context(context) {}
+
+    /// Makes a key pair from the seed (40 bytes) and a request for its certificate, and hands both
+    /// to the processor, which reports the outcome before this returns. -1501: its data lack the
+    /// common name, the key password or the request file, and nothing is reported.
+    int Generate(const std::string& seed, std::shared_ptr<GenReqProcessor> processor);
+
+    /// The whole dialog. 0, or a negative code; -3000 when input has ended.
+    int generateInteractive();
+
+    // Its parts: the subject, as gateways of either generation want it, and the extensions.
+    int fillK4Creds(CertRequestData& data);
+    int fillK3Creds(CertRequestData& data);
+    int fillAdditionalFields(CertRequestData& data);
+
+    /// Asks until the field takes the answer. False: input has ended.
+    bool inputField(const std::string& prompt, std::string& value, bool mandatory,
+                    RequestFieldType type, int maxLength, bool exactLength = false);
+    /// 1, 0 or -3000.
+    int askYesNo(const std::string& question, bool mandatory, bool defaultYes);
+    /// Whether an extended key usage can be made of the text.
+    bool isValidOid(const std::string& text);
+    /// The older form of inputField, with no rules for fields but that of e-mail addresses.
+    bool InputField(const std::string& prompt, std::string& value, bool mandatory, bool isEmail,
+                    unsigned maxLength);
+
+private:
+    Context* context;  // not owned
+    std::shared_ptr<GenReqProcessor> processor;
+};
