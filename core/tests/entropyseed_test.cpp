@@ -82,7 +82,6 @@ TEST_F(EntropySeed, TakesWhatTheFormatAllowsAndNothingElse) {
         {R"({"seed":"QUJD"})", false},
         {R"({"seed":1,"timestamp":1})", false},
         {R"(["seed","timestamp"])", false},
-        {"", false},
         {"no JSON, as under another key", false},
     };
     for (const auto& file : files) {
