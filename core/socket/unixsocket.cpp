@@ -50,6 +50,8 @@ bool trusted(uid_t user) {
 UnixSocket::UnixSocket(const std::string& path) : path_(path.empty() ? freshPath() : path) {
     fd_ = socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
     if (fd_ < 0) throw std::runtime_error("failed to create socket");
+    const int on = 1;  // from the first datagram on, the system tells who sent it
+    setsockopt(fd_, SOL_SOCKET, SO_PASSCRED, &on, sizeof on);
     sockaddr_un address;
     const auto bindToPath = [&] {
         unlink(path_.c_str());
@@ -85,9 +87,6 @@ void UnixSocket::setTimeout(unsigned int milliseconds) {
 }
 
 void UnixSocket::trustServiceOnly() {
-    const int on = 1;
-    if (setsockopt(fd_, SOL_SOCKET, SO_PASSCRED, &on, sizeof on))
-        throw std::runtime_error("cannot tell who sends to " + path_);
     trustedOnly_ = true;
 }
 
@@ -133,23 +132,24 @@ int UnixSocket::sendChunks(const Container& data, const std::string& path) const
 
 /// Waits for a datagram that may be heard, and drops others. Answers its size and leaves it in the
 /// queue; 0 after shutdown() too.
-ssize_t UnixSocket::awaitDatagram() const {
+ssize_t UnixSocket::awaitDatagram(uid_t* user) const {
     for (;;) {
         alignas(cmsghdr) unsigned char control[CMSG_SPACE(sizeof(ucred))];
         msghdr message{};
-        if (trustedOnly_) {  // else a sender could hand over descriptors
+        if (trustedOnly_ || user) {  // without need, a sender could hand over descriptors
             message.msg_control = control;
             message.msg_controllen = sizeof control;
         }
         const ssize_t size = recvmsg(fd_, &message, MSG_PEEK | MSG_TRUNC);
         if (size < 0 && errno == EINTR) continue;
-        if (size < 0 || !trustedOnly_) return size;
+        if (size < 0 || !message.msg_control) return size;
 
         const cmsghdr* const credentials = CMSG_FIRSTHDR(&message);
         if (!credentials && size == 0) return 0;  // every datagram has some
         ucred sender{0, static_cast<uid_t>(-1), 0};
         if (credentials) std::memcpy(&sender, CMSG_DATA(credentials), sizeof sender);
-        if (trusted(sender.uid)) return size;
+        if (user) *user = sender.uid;
+        if (!trustedOnly_ || trusted(sender.uid)) return size;
         recv(fd_, nullptr, 0, MSG_DONTWAIT);
     }
 }
@@ -181,8 +181,8 @@ int UnixSocket::receive(Container& data) const {
     return receiveFrom(data, from);
 }
 
-int UnixSocket::receiveDatagram(Container& data, std::string& from) const {
-    const ssize_t size = awaitDatagram();
+int UnixSocket::receiveDatagram(Container& data, std::string& from, uid_t* user) const {
+    const ssize_t size = awaitDatagram(user);
     if (size < 0) return -1;
     data.Init(static_cast<unsigned int>(size));
     return static_cast<int>(takeDatagram(data.buffer, from));

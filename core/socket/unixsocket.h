@@ -39,8 +39,8 @@ public:
     int receiveFrom(Container& data, std::string& from) const;
     int receive(Container& data) const;
     /// Receives one datagram, whatever its size. It stays masked, because it may be a part of what
-    /// was masked as a whole. Answers its size, or 0 or -1.
-    int receiveDatagram(Container& data, std::string& from) const;
+    /// was masked as a whole. `user`: who runs the sender. Answers its size, or 0 or -1.
+    int receiveDatagram(Container& data, std::string& from, uid_t* user = nullptr) const;
     /// 1: data can be read; 0: the time ran out; -errno.
     int waitForData(unsigned int seconds, unsigned int microseconds) const;
 
@@ -62,7 +62,7 @@ public:
 
 private:
     int sendChunks(const Container& data, const std::string& path) const;
-    ssize_t awaitDatagram() const;
+    ssize_t awaitDatagram(uid_t* user = nullptr) const;
     ssize_t takeDatagram(std::span<unsigned char> space, std::string& from) const;
     bool ownsPath() const;
 

@@ -125,6 +125,16 @@ TEST_F(UnixSocketTest, GivesSingleDatagramsAsTheyCame) {
     EXPECT_EQ(receiver.receiveDatagram(data, from), 3);
 }
 
+TEST_F(UnixSocketTest, TellsWhoSentADatagram) {
+    if (geteuid() != 0) GTEST_SKIP() << "needs root to become somebody else";
+    Filled data(pattern(3));
+    EXPECT_EQ(asNobody([&] { return sender.sendTo(data, receiver.path()); }), 3);
+    std::string from;
+    uid_t user = 0;
+    EXPECT_EQ(receiver.receiveDatagram(data, from, &user), 3);
+    EXPECT_EQ(user, nobody);
+}
+
 TEST_F(UnixSocketTest, RefusesWhatCannotBeSent) {
     Filled data(pattern(3)), empty({});
     EXPECT_EQ(sender.sendTo(data, ""), -1);
