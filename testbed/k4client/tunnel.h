@@ -10,7 +10,7 @@
 
 namespace k4client {
 
-class DeviceTunnel final : public Tunnel {
+class DeviceTunnel : public Tunnel {
 public:
     explicit DeviceTunnel(std::string device) : name_(std::move(device)) {}
 

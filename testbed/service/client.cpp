@@ -1,0 +1,115 @@
+#include "testbed/service/client.h"
+
+#include <fcntl.h>
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <sys/time.h>
+#include <sys/un.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdint>
+#include <span>
+
+namespace service {
+namespace {
+
+constexpr std::size_t largestDatagram = 32 * 1024, longestQueue = 1000;
+
+/// A socket connected to the very one at the path, which has to belong to the user: he could put
+/// somebody else's there later. -1: there is none.
+int connectTo(const std::string& path, uid_t user) {
+    const int file = open(path.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
+    if (file < 0) return -1;
+    sockaddr_un address{};
+    address.sun_family = AF_UNIX;
+    ("/proc/self/fd/" + std::to_string(file)).copy(address.sun_path, sizeof address.sun_path - 1);
+    const int own = socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    const timeval wait{0, 200'000};  // then it looks whether to go on
+    setsockopt(own, SOL_SOCKET, SO_SNDTIMEO, &wait, sizeof wait);
+    struct stat status;
+    const bool connected =
+        fstat(file, &status) == 0 && S_ISSOCK(status.st_mode) && status.st_uid == user &&
+        connect(own, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+    close(file);
+    if (connected) return own;
+    close(own);
+    return -1;
+}
+
+Container masked(const void* bytes, std::size_t size) {
+    Container part;
+    part.Init(static_cast<const unsigned char*>(bytes), static_cast<unsigned int>(size));
+    part.mask();
+    return part;
+}
+
+}  // namespace
+
+Client::Client(const std::string& path, uid_t user)
+    : user_(user),
+      socket_(connectTo(path, user)),
+      gone_(socket_ < 0),
+      thread_([this](const std::stop_token& stop) { deliver(stop); }) {}
+
+Client::~Client() {
+    thread_.request_stop();
+    thread_.join();
+    if (socket_ >= 0) close(socket_);
+}
+
+void Client::tell(Tell type, std::string_view content) {
+    const std::uint32_t header[] = {static_cast<std::uint32_t>(type),
+                                    static_cast<std::uint32_t>(content.size())};
+    const std::lock_guard lock(mutex_);
+    if (queue_.size() > longestQueue) gone_ = true;
+    if (gone_) return;
+    queue_.push_back(masked(header, sizeof header));
+    if (!content.empty()) queue_.push_back(masked(content.data(), content.size()));
+    filled_.notify_one();
+}
+
+void Client::deliver(const std::stop_token& stop) {
+    std::unique_lock lock(mutex_);
+    while (!gone_) {
+        if (queue_.empty()) {
+            if (stop.stop_requested()) return;
+            if (!filled_.wait_for(lock, stop, patience, [this] { return !queue_.empty(); }) &&
+                requests_ > 0) {
+                lock.unlock();
+                tell(Tell::Alive);
+                lock.lock();
+            }
+            continue;
+        }
+        const Container part = queue_.front();
+        queue_.pop_front();
+        lock.unlock();
+        if (!send(part, stop)) gone_ = true;
+        lock.lock();
+    }
+    queue_.clear();
+}
+
+bool Client::send(const Container& datagram, const std::stop_token& stop) const {
+    std::span<const unsigned char> rest(datagram.buffer);
+    while (!rest.empty()) {
+        const std::size_t size = std::min(rest.size(), largestDatagram);
+        if (::send(socket_, rest.data(), size, 0) >= 0) {
+            rest = rest.subspan(size);
+        } else if ((errno != EAGAIN && errno != EINTR) || stop.stop_requested()) {
+            return false;
+        }
+    }
+    return true;
+}
+
+void Request::finish(int result) {
+    if (!client_) return;
+    --client_->requests_;
+    client_->tell(Tell::Final, {reinterpret_cast<const char*>(&result), sizeof result});
+    client_.reset();
+}
+
+}  // namespace service

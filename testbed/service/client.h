@@ -1,0 +1,75 @@
+// The far end of the service's sockets: a client, and a request of his that wants an answer.
+#pragma once
+
+#include <sys/types.h>
+
+#include <atomic>
+#include <chrono>
+#include <condition_variable>
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <thread>
+
+#include "core/socket/container.h"
+#include "testbed/service/messages.h"
+
+namespace service {
+
+/// Nobody waits for a client: what he is told goes out on a thread of his own.
+class Client {
+public:
+    /// The socket at the path has to be the user's.
+    Client(const std::string& path, uid_t user);
+    Client(const Client&) = delete;
+    Client& operator=(const Client&) = delete;
+    /// What he does not take at once is lost.
+    ~Client();
+
+    uid_t user() const { return user_; }
+    void tell(Tell type, std::string_view content = {});
+    /// His socket is closed, or he has not read for long.
+    bool gone() const { return gone_; }
+
+    /// How long a client with a request hears nothing. Clients give up after a minute.
+    static constexpr std::chrono::seconds patience{20};
+
+private:
+    friend class Request;
+    void deliver(const std::stop_token& stop);
+    bool send(const Container& datagram, const std::stop_token& stop) const;
+
+    const uid_t user_;
+    const int socket_;
+    std::atomic<bool> gone_;
+    std::atomic<int> requests_ = 0;
+    std::mutex mutex_;  // guards the queue
+    std::condition_variable_any filled_;
+    std::deque<Container> queue_;
+    std::jthread thread_;
+};
+
+/// A request gets exactly one final answer: the result of finish(), or a failure when it goes
+/// without one.
+class Request {
+public:
+    explicit Request(std::shared_ptr<Client> client) : client_(std::move(client)) {
+        ++client_->requests_;
+    }
+    Request(Request&&) = default;
+    Request& operator=(Request&& other) {
+        client_.swap(other.client_);
+        return *this;
+    }
+    ~Request() { finish(-4); }
+
+    void finish(int result);
+    const std::shared_ptr<Client>& client() const { return client_; }
+
+private:
+    std::shared_ptr<Client> client_;  // null once it is finished
+};
+
+}  // namespace service

@@ -1,0 +1,73 @@
+// A connection to a gateway of any generation, as sessions see it.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "core/config/records.h"
+#include "core/secrets/kvr_mask_scontainer.h"
+#include "testbed/service/options.h"
+
+namespace service {
+
+/// Why a connection ended.
+struct End {
+    enum Cause {
+        ForGood,
+        MayRecover,  // another attempt may help
+        WrongUserPassword,
+        WrongKeyPassword,
+        WrongOneTimePassword,
+    };
+    Cause cause = ForGood;
+    int result = 0;      // an error code of the message catalogue, or 0
+    std::string reason;  // for the user
+};
+
+struct Traffic {
+    std::uint64_t receivedPackets = 0, sentPackets = 0, receivedBytes = 0, sentBytes = 0;
+
+    Traffic& operator+=(const Traffic& other) {
+        receivedPackets += other.receivedPackets;
+        sentPackets += other.sentPackets;
+        receivedBytes += other.receivedBytes;
+        sentBytes += other.sentBytes;
+        return *this;
+    }
+};
+
+/// Whoever wants the connection. Called from its threads, and may take his time.
+class Owner {
+public:
+    virtual void onProgress(const std::string& text) = 0;
+    /// The tunnel carries traffic.
+    virtual void onUp() = 0;
+    /// Comes once, and last.
+    virtual void onEnd(End end) = 0;
+    /// Whether to go on with a gateway that shows this certificate, in DER. `verified`: an
+    /// authority vouches for it.
+    virtual bool accepts(const std::string& certificate, bool verified) = 0;
+    /// Nothing: the user has none.
+    virtual std::optional<KvrSecContainer> oneTimePassword() = 0;
+
+protected:
+    ~Owner() = default;
+};
+
+class Connection {
+public:
+    /// Only after onEnd().
+    virtual ~Connection() = default;
+    /// Returns at once.
+    virtual void close() = 0;
+    virtual Traffic traffic() const = 0;
+};
+
+/// Starts one attempt to connect with a profile through one of its gateways' addresses.
+std::unique_ptr<Connection> connectK4(const _Account& profile,
+                                      const ConnectionConfigStruct& address, const Options& options,
+                                      Owner& owner);
+
+}  // namespace service

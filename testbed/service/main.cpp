@@ -1,0 +1,36 @@
+#include <csignal>
+#include <cstdio>
+
+#include "core/log/targets.h"
+#include "testbed/gateway/program.h"
+#include "testbed/service/service.h"
+
+namespace {
+
+constexpr const char* help =
+    R"(kvrd [OPTION...]
+
+The privileged service that the front ends talk to, as far as they need it: it runs their tunnels
+and changes what belongs to the machine. Needs root. SIGTERM ends it.
+
+  --authorities FILE     who vouches for gateways, a PKCS #7 bundle
+  --tun NAME             name of the tunnel's device (kvr0)
+)";
+
+}  // namespace
+
+int main(int argc, char** argv) try {
+    service::Options options;
+    testbed::CommandLine line(argc, argv);
+    line.read(help, {{"--authorities", [&] { options.authorities = line.value(); }},
+                     {"--tun", [&] { options.device = line.value(); }}});
+    kvr::log::add_target(std::make_shared<kvr::log::targets::File>("/var/log/kvr.log"));
+    const int signals = testbed::openSignals({SIGINT, SIGTERM});
+    const service::Service service(options);
+    std::puts("ready");
+    std::fflush(stdout);
+    testbed::takeSignal(signals);
+} catch (const std::exception& error) {
+    std::fprintf(stderr, "kvrd: %s\n", error.what());
+    return 1;
+}

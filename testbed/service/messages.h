@@ -1,0 +1,48 @@
+// The numbers by which the service and its clients know their messages.
+#pragma once
+
+#include <cstdint>
+
+namespace service {
+
+/// What clients want of their connections, at /tmp/kvrcmdm.soc.
+enum class Ask : std::uint32_t {
+    Connect = 100,
+    // Ends a user's connections. With the content of a connect request it calls that one off.
+    Disconnect = 101,
+    Statistics = 102,
+    Parameters = 105,
+    LogLine = 106,
+    // Answers while a connect request waits. Those with a secret carry it, then one byte: 1 to
+    // store it. The others are copies of the request.
+    TrustServer = 109,
+    RefuseServer = 110,
+    KeyPasswordChanged = 111,
+    KeyPasswordStays = 112,
+    KeyPassword = 113,
+    UserPassword = 114,
+    OneTimePassword = 115,
+    NoPassword = 116,
+    Locale = 128,
+};
+
+/// What the service tells its clients.
+enum class Tell : std::uint32_t {
+    Warning = 1,
+    Alive = 2,  // means nothing to clients, but that the service is still at work
+    Information = 6,
+    Final = 7,  // a result of 4 bytes, which ends a request
+    Session = 8,
+    Progress = 9,
+    TrustQuestion = 19,
+    NewKeyPasswordQuestion = 20,
+    CrlsUpdated = 21,
+    CrlsNotUpdated = 22,
+    KeyPasswordQuestion = 23,
+    UserPasswordQuestion = 24,
+    Address = 25,
+    OneTimePasswordQuestion = 69,
+    WrongOneTimePassword = 70,
+};
+
+}  // namespace service

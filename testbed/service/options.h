@@ -1,0 +1,14 @@
+// How the service runs. Without any option it serves the machine as it is.
+#pragma once
+
+#include <string>
+
+namespace service {
+
+struct Options {
+    // A PKCS #7 bundle with those who vouch for gateways; empty: the machine's store.
+    std::string authorities;
+    std::string device = "kvr0";  // the tunnel's
+};
+
+}  // namespace service

@@ -1,0 +1,23 @@
+// The privileged service that the front ends talk to, as far as they need it. Tests run it inside
+// their own process, everybody else as the program `kvrd`.
+#pragma once
+
+#include "core/log/server.h"
+#include "testbed/service/channel.h"
+#include "testbed/service/options.h"
+#include "testbed/service/tunnels.h"
+
+namespace service {
+
+class Service {
+public:
+    /// At work until the object goes. Throws when a socket cannot be bound.
+    explicit Service(const Options& options = {});
+
+private:
+    Tunnels tunnels_;
+    kvr::log::Server log_;
+    Channel connections_;
+};
+
+}  // namespace service
