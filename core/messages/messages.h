@@ -3,6 +3,7 @@
 
 #include "core/messages/certificate.h"
 #include "core/messages/connection.h"
+#include "core/messages/download.h"
 #include "core/messages/engine.h"
 #include "core/messages/general.h"
 #include "core/messages/key.h"
