@@ -3,6 +3,8 @@
 
 #include <strings.h>
 
+#include <atomic>
+
 #include "core/messages/engine.h"
 #include "core/messages/general.h"
 #include "k4proto/keys/platform.h"
@@ -34,8 +36,8 @@ End endOf(Errors error) {
     }();
     const auto result = [&] {
         switch (error) {
-            case NoError:
-                return 0;
+            case NoError:  // the user wanted no more
+                return -3000;
             case LoginFail:
             case LoginFailOnProxy:
             case WrongOTP:
@@ -146,16 +148,16 @@ private:
         client_->setOnConnecting([this](k4proto::ConnectingStage stage) {
             owner_.onProgress(k4proto_enum_string(stage));
         });
-        client_->setOnDisconnected([this](Errors error) { owner_.onEnd(endOf(error)); });
+        client_->setOnDisconnected([this](Errors error) {
+            owner_.onEnd(endOf(refused_ ? Errors::VerifyServerCertChain : error));
+        });
         client_->setOnIdle([] {});
         client_->setOnReconnecting([](Errors) {});
         client_->setOnNetworkAvailable([] { return true; });
-        client_->setOnServerVerify([this](const Bytes& certificate) {
-            return owner_.accepts({certificate.begin(), certificate.end()}, false);
-        });
-        client_->setOnServerVerified([this](const Bytes& certificate) {
-            return owner_.accepts({certificate.begin(), certificate.end()}, true);
-        });
+        client_->setOnServerVerify(
+            [this](const Bytes& certificate) { return accepts(certificate, false); });
+        client_->setOnServerVerified(
+            [this](const Bytes& certificate) { return accepts(certificate, true); });
         client_->setGetOTP([this]() -> std::shared_ptr<K4SecContainer> {
             const auto password = owner_.oneTimePassword();
             if (!password) return nullptr;
@@ -166,8 +168,15 @@ private:
         client_->setOnUpdateSeed([](const K4SecContainer&) { return true; });
     }
 
+    bool accepts(const Bytes& certificate, bool verified) {
+        const bool accepted = owner_.accepts({certificate.begin(), certificate.end()}, verified);
+        if (!accepted) refused_ = true;  // to the library, it's a TLS error like any other
+        return accepted;
+    }
+
     const Options& options_;
     Owner& owner_;
+    std::atomic<bool> refused_ = false;
     std::unique_ptr<k4proto::client> client_;
 };
 

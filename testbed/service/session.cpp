@@ -83,6 +83,7 @@ int Session::connect() {
             if (stop_.stop_requested()) return calledOff;
             kvr::log::warning("<%s> Connection to %s failed: %s") % user() % address.address %
                 end->reason;
+            if (end->cause == End::WrongOneTimePassword) client_->tell(Tell::WrongOneTimePassword);
             if (end->cause != End::MayRecover) return end->result;
             client_->tell(Tell::Progress, end->reason);
         }
@@ -140,7 +141,7 @@ void Session::storeSecrets() try {
         change.presentMask |= _Account::KeyPin;
     }
     if (!change.presentMask) return;
-    const int result = Config(Personals(user(), "").CfgPath()).ModifyAccount(change, "", true);
+    const int result = Config(Personals(user(), "").CfgPath()).ModifyAccount(change, "", false);
     if (result != 0) throw std::runtime_error(kvr::messages::error_string(result));
 } catch (const std::exception& error) {
     kvr::log::error("<%s> The password was not stored: %s") % user() % error.what();

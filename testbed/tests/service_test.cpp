@@ -83,7 +83,8 @@ std::string disconnectRequest(const std::string& user, const std::string& server
     return request.replace(241, user.size(), user);
 }
 
-void storeProfile(const std::string& name, std::uint16_t port, const std::string& password) {
+void storeProfile(const std::string& name, std::uint16_t port, const std::string& password,
+                  const std::string& user = "ivan") {
     _Account profile(name);
     profile.userConfig.authType = 1;
     profile.userConfig.login = "ivan";
@@ -92,7 +93,7 @@ void storeProfile(const std::string& name, std::uint16_t port, const std::string
     ConnectionConfigStruct& address = profile.connections.emplace_back();
     address.name = address.address = "127.0.0.1";
     address.tcpPort = port;
-    EXPECT_EQ(Config(Personals("ivan", "").CfgPath()).AddAccount(profile), 0);
+    EXPECT_EQ(Config(Personals(user, "").CfgPath()).AddAccount(profile), 0);
 }
 
 class ServiceTest : public testing::Test {
@@ -134,23 +135,155 @@ TEST_F(ServiceTest, AnswersEveryRequestOnce) {
     EXPECT_THAT(front.answers(), ElementsAre(final(-1400)));
 }
 
-TEST_F(ServiceTest, OpensATunnel) {
-    const auto files = testbed::certificates("2012-256");
-    const testbed::Program gateway("k4gateway", {"--certificate", files / "server.pem", "--key",
-                                                 files / "server.key", "--user", "ivan:secret"});
-    service_.reset();
-    service_.emplace(service::Options{.authorities = files / "root.p7b"});
-    storeProfile("office", gateway.port(), "secret");
+/// Asked for in a profile of its own, "office".
+class TunnelTest : public ServiceTest {
+protected:
+    void SetUp() override {
+        ServiceTest::SetUp();
+        files_ = testbed::certificates("2012-256");
+        service_.reset();
+        service_.emplace(service::Options{.authorities = files_ / "root.p7b"});
+    }
+    void TearDown() override { std::filesystem::remove_all("/home/ivan/.kvr"); }
 
-    const Front front;
-    front.send(Ask::Connect, connectRequest("ivan", "office"));
-    for (const auto& [type, text] : front.answers())
-        std::printf("%d %s\n", (int)type, text.c_str());
+    void openGateway(std::vector<std::string> options, const std::string& storedPassword) {
+        options.insert(options.end(),
+                       {"--certificate", files_ / "server.pem", "--key", files_ / "server.key"});
+        gateway_.emplace("k4gateway", options);
+        storeProfile("office", gateway_->port(), storedPassword);
+    }
+    /// What the service says until it asks or the request is finished.
+    Told next() {
+        for (;;) {
+            const Told told = front_.hear();
+            if (told.first != Tell::Progress && told.first != Tell::Address &&
+                told.first != Tell::Warning)
+                return told;
+        }
+    }
+    std::int32_t state() {
+        front_.send(Ask::Statistics);
+        const auto answers = front_.answers();
+        return answers.front().first == Tell::Session ? answers.front().second[229] : 0;
+    }
+
+    const std::string request_ = connectRequest("ivan", "office");
+    std::filesystem::path files_;
+    std::optional<testbed::Program> gateway_;
+    Front front_;
+};
+
+TEST_F(TunnelTest, StandsUntilTheUserLeaves) {
+    openGateway({"--user", "ivan:secret"}, "secret");
+    front_.send(Ask::Connect, request_);
+    EXPECT_EQ(next(), final(0));
     EXPECT_THAT(testbed::run("ping -c 1 10.8.0.1"), testing::HasSubstr("1 received"));
-    front.send(Ask::Statistics);
-    EXPECT_EQ(front.answers().size(), 2u);
-    front.send(Ask::Disconnect, disconnectRequest("ivan"));
-    EXPECT_THAT(front.answers(), ElementsAre(final(0)));
+
+    front_.send(Ask::Statistics);
+    const auto answers = front_.answers();
+    ASSERT_THAT(answers, ElementsAre(Pair(Tell::Session, testing::SizeIs(372)), final(0)));
+    const std::string& record = answers.front().second;
+    const auto text = [&](std::size_t offset) { return std::string(record.data() + offset); };
+    EXPECT_EQ(text(0), "127.0.0.1");
+    EXPECT_EQ(text(128), "office");
+    const std::uint64_t ping[] = {1, 1, 84, 84};
+    EXPECT_EQ(record.substr(197, 32), std::string(reinterpret_cast<const char*>(ping), 32));
+    EXPECT_EQ(record.substr(229, 4), bytes(2));
+    EXPECT_EQ(text(242), "ivan");
+
+    const Front other;
+    other.send(Ask::Connect, request_);
+    EXPECT_THAT(other.answers(), ElementsAre(Pair(Tell::Warning, testing::_), final(-1034)));
+    storeProfile("office", 1, "", "anna");
+    other.send(Ask::Connect, connectRequest("anna", "office"));
+    EXPECT_THAT(other.answers(), ElementsAre(final(-1201)));
+    other.send(Ask::Disconnect, disconnectRequest("ivan", "elsewhere"));
+    EXPECT_THAT(other.answers(), ElementsAre(final(-1400)));
+    other.send(Ask::Disconnect, disconnectRequest("ivan", "127.0.0.1"));
+    EXPECT_THAT(other.answers(), ElementsAre(final(0)));
+    EXPECT_EQ(state(), 0);
+}
+
+TEST_F(TunnelTest, AsksForAnotherPasswordTwice) {
+    openGateway({"--user", "ivan:secret"}, "");
+    const auto question = [](std::uint32_t attempts) {
+        return Told{Tell::UserPasswordQuestion, bytes(attempts) + bytes(6) + "office"};
+    };
+    front_.send(Ask::Connect, connectRequest("ivan", "office", "wrong"));
+    EXPECT_EQ(next(), question(2));
+    front_.send(Ask::UserPassword, "wrong\0"s);
+    EXPECT_EQ(next(), question(1));
+    front_.send(Ask::UserPassword, "wrong\0"s);
+    EXPECT_EQ(next(), final(-1154));
+
+    front_.send(Ask::Connect, connectRequest("ivan", "office", "wrong"));
+    EXPECT_EQ(next(), question(2));
+    front_.send(Ask::NoPassword, request_);
+    EXPECT_EQ(next(), final(-1154));
+
+    front_.send(Ask::Connect, connectRequest("ivan", "office", "wrong"));
+    EXPECT_EQ(next(), question(2));
+    front_.send(Ask::UserPassword, "secret\1"s);
+    EXPECT_EQ(next(), final(0));
+    _Account stored("office");
+    EXPECT_EQ(Config(Personals("ivan", "").CfgPath()).GetAccount(stored), 0);
+    KvrSecContainer password;
+    stored.userConfig.password.getPasswdContainer(password);
+    EXPECT_EQ(std::string(password.data(), password.data() + password.size()), "secret");
+    EXPECT_EQ(stored.connections.size(), 1u);
+}
+
+TEST_F(TunnelTest, AsksWhetherAStrangeGatewayIsTrusted) {
+    openGateway({"--user", "ivan:secret", "--forged"}, "secret");
+    front_.send(Ask::Connect, request_);
+    EXPECT_EQ(next().first, Tell::TrustQuestion);
+    front_.send(Ask::RefuseServer, request_);
+    EXPECT_EQ(next(), final(-1012));
+
+    front_.send(Ask::Connect, request_);
+    EXPECT_EQ(next().first, Tell::TrustQuestion);
+    front_.send(Ask::TrustServer, request_);
+    EXPECT_EQ(next(), final(0));
+}
+
+TEST_F(TunnelTest, HandsOnOneTimePasswords) {
+    openGateway({"--user", "ivan:secret:123456"}, "secret");
+    const struct {
+        std::string answer;
+        std::int32_t result;
+        bool wrong;
+    } cases[] = {{"123456\0"s, 0, false}, {"000000\0"s, -1154, true}, {"\0"s, -3000, false}};
+    for (const auto& [answer, result, wrong] : cases) {
+        SCOPED_TRACE(answer);
+        front_.send(Ask::Connect, request_);
+        EXPECT_EQ(next().first, Tell::OneTimePasswordQuestion);
+        front_.send(Ask::OneTimePassword, answer);
+        if (wrong) {
+            EXPECT_EQ(next().first, Tell::WrongOneTimePassword);
+        }
+        EXPECT_EQ(next(), final(result));
+        front_.send(Ask::Disconnect, disconnectRequest("ivan"));
+        front_.answers();
+    }
+}
+
+TEST_F(TunnelTest, IsCalledOffByACopyOfTheRequest) {
+    openGateway({"--user", "ivan:secret", "--silent-at", "handshake"}, "secret");
+    front_.send(Ask::Connect, request_);
+    while (front_.hear().first != Tell::Progress) continue;
+    for (int copies = 0; copies < 2; ++copies) front_.send(Ask::Disconnect, request_);
+    EXPECT_EQ(next(), final(-3000));
+    EXPECT_EQ(state(), 0);
+}
+
+TEST_F(TunnelTest, ComesBackAfterALoss) {
+    openGateway({"--user", "ivan:secret"}, "secret");
+    front_.send(Ask::Connect, request_);
+    EXPECT_EQ(next(), final(0));
+    kill(gateway_->process(), SIGUSR1);
+    gateway_->waitFor("client 2");
+    while (state() != 2) std::this_thread::sleep_for(10ms);
+    EXPECT_THAT(testbed::run("ping -c 1 10.8.0.1"), testing::HasSubstr("1 received"));
 }
 
 }  // namespace
