@@ -47,8 +47,9 @@ Container masked(const void* bytes, std::size_t size) {
 
 }  // namespace
 
-Client::Client(const std::string& path, uid_t user)
+Client::Client(const std::string& path, uid_t user, std::chrono::milliseconds patience)
     : user_(user),
+      patience_(patience),
       socket_(connectTo(path, user)),
       gone_(socket_ < 0),
       thread_([this](const std::stop_token& stop) { deliver(stop); }) {}
@@ -75,7 +76,7 @@ void Client::deliver(const std::stop_token& stop) {
     while (!gone_) {
         if (queue_.empty()) {
             if (stop.stop_requested()) return;
-            if (!filled_.wait_for(lock, stop, patience, [this] { return !queue_.empty(); }) &&
+            if (!filled_.wait_for(lock, stop, patience_, [this] { return !queue_.empty(); }) &&
                 requests_ > 0) {
                 lock.unlock();
                 tell(Tell::Alive);

@@ -21,8 +21,10 @@ namespace service {
 /// Nobody waits for a client: what he is told goes out on a thread of his own.
 class Client {
 public:
-    /// The socket at the path has to be the user's.
-    Client(const std::string& path, uid_t user);
+    /// The socket at the path has to be the user's. While a request of his goes on, he hears
+    /// something at least this often: clients give up after a minute of silence.
+    Client(const std::string& path, uid_t user,
+           std::chrono::milliseconds patience = std::chrono::seconds(20));
     Client(const Client&) = delete;
     Client& operator=(const Client&) = delete;
     /// What he does not take at once is lost.
@@ -33,15 +35,13 @@ public:
     /// His socket is closed, or he has not read for long.
     bool gone() const { return gone_; }
 
-    /// How long a client with a request hears nothing. Clients give up after a minute.
-    static constexpr std::chrono::seconds patience{20};
-
 private:
     friend class Request;
     void deliver(const std::stop_token& stop);
     bool send(const Container& datagram, const std::stop_token& stop) const;
 
     const uid_t user_;
+    const std::chrono::milliseconds patience_;
     const int socket_;
     std::atomic<bool> gone_;
     std::atomic<int> requests_ = 0;

@@ -65,7 +65,11 @@ public:
     virtual Traffic traffic() const = 0;
 };
 
-/// Starts one attempt to connect with a profile through one of its gateways' addresses.
+// Start one attempt to connect with a profile through one of its gateways' addresses. Options and
+// owner outlive the connection.
+std::unique_ptr<Connection> connectK3(const _Account& profile,
+                                      const ConnectionConfigStruct& address, const Options& options,
+                                      Owner& owner);
 std::unique_ptr<Connection> connectK4(const _Account& profile,
                                       const ConnectionConfigStruct& address, const Options& options,
                                       Owner& owner);

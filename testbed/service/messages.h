@@ -26,6 +26,24 @@ enum class Ask : std::uint32_t {
     Locale = 128,
 };
 
+/// What clients want changed on this machine, at /tmp/kvrcfgs.soc. The content is JSON:
+/// {"data": ..., "type": the number, "user": who wants it}.
+enum class Change : std::uint32_t {
+    AddAuthority = 200,     // Base64
+    DeleteAuthority = 201,  // its index in the store
+    ImportCrl = 202,        // path of a file
+    DeleteCrl = 203,        // its index in the store
+    UpdateCrls = 204,       // null; CrlsUpdated or CrlsNotUpdated follows the final answer
+    AddCrlPoints = 206,     // addresses
+    RemoveCrlPoints = 207,  // addresses, and positions from 1
+    ModifyCrlPoints = 208,  // pairs of an address or a position, and the new address
+    ProxySettings = 209,    // the settings, here and below
+    ForgetProxyPassword = 210,
+    GeneralSettings = 211,
+    StopCollectingEntropy = 213,
+    TlsSettings = 214,
+};
+
 /// What the service tells its clients.
 enum class Tell : std::uint32_t {
     Warning = 1,

@@ -4,6 +4,7 @@
 
 #include "core/log/server.h"
 #include "testbed/service/channel.h"
+#include "testbed/service/configuration.h"
 #include "testbed/service/options.h"
 #include "testbed/service/tunnels.h"
 
@@ -17,7 +18,8 @@ public:
 private:
     Tunnels tunnels_;
     kvr::log::Server log_;
-    Channel connections_;
+    Configuration configuration_;
+    Channel forTunnels_, forConfiguration_;
 };
 
 }  // namespace service

@@ -15,7 +15,8 @@ namespace {
 using namespace std::chrono_literals;
 using std::chrono::steady_clock;
 
-constexpr int calledOff = -3000, systemError = -1035, noSuchConnection = -1400;
+constexpr int calledOff = -3000, connectionFailed = -1034, systemError = -1035,
+              noSuchConnection = -1400;
 constexpr int passwordAttempts = 3;
 
 }  // namespace
@@ -84,7 +85,11 @@ int Session::connect() {
             kvr::log::warning("<%s> Connection to %s failed: %s") % user() % address.address %
                 end->reason;
             if (end->cause == End::WrongOneTimePassword) client_->tell(Tell::WrongOneTimePassword);
-            if (end->cause != End::MayRecover) return end->result;
+            if (end->cause != End::MayRecover) {
+                // Such results do not say why.
+                if (end->result == connectionFailed) client_->tell(Tell::Warning, end->reason);
+                return end->result;
+            }
             client_->tell(Tell::Progress, end->reason);
         }
         if (rounds > 1 && !pause(std::chrono::seconds(params.connectTryInterval))) return calledOff;
@@ -100,7 +105,8 @@ std::optional<End> Session::attempt(const ConnectionConfigStruct& address) try {
         up_ = false;
         end_.reset();
     }
-    auto connection = connectK4(profile_, address, options_, *this);
+    const bool older = options_.fake || profile_.connection.params.rasVersion == 3;
+    auto connection = (older ? connectK3 : connectK4)(profile_, address, options_, *this);
     std::unique_lock lock(mutex_);
     connection_ = std::move(connection);
     changed_.wait(lock, stop_.get_token(), [this] { return up_ || end_; });

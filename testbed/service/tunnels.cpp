@@ -4,18 +4,13 @@
 #include "core/log/log.h"
 #include "core/messages/connection.h"
 #include "core/users/personals.h"
+#include "testbed/service/access.h"
 
 namespace service {
 namespace {
 
 constexpr int accessDenied = -1, badParameters = -22, noProfile = -1004, noAddress = -1007,
               connectionFailed = -1034, otherUserConnected = -1201, noSuchConnection = -1400;
-
-/// Whether the client may act for the user.
-bool mayActFor(const Client& client, const std::string& user) {
-    const std::int32_t uid = Personals(user, "").Uid();
-    return client.user() == 0 || (uid >= 0 && client.user() == static_cast<uid_t>(uid));
-}
 
 }  // namespace
 

@@ -4,6 +4,10 @@
 #include <gmock/gmock.h>
 
 #include "core/config/config.h"
+#include "core/log/log.h"
+#include "core/settings/generalsettings.h"
+#include "core/settings/globalsettings.h"
+#include "core/settings/proxysettings.h"
 #include "core/users/personals.h"
 #include "testbed/machine/machine.h"
 #include "testbed/packets.h"
@@ -13,6 +17,7 @@ namespace {
 
 using namespace std::chrono_literals;
 using service::Ask;
+using service::Change;
 using service::Tell;
 using testing::ElementsAre;
 using testing::Pair;
@@ -35,7 +40,8 @@ public:
         socket_.setTimeout(10000);
     }
 
-    void send(Ask type, const std::string& content = {}) const {
+    template <typename Type>
+    void send(Type type, const std::string& content = {}) const {
         put(bytes(type) + bytes(static_cast<std::uint32_t>(content.size())));
         put(content);
     }
@@ -45,6 +51,7 @@ public:
                   static_cast<unsigned int>(part.size()));
         socket_.sendTo(data, service_);
     }
+    const std::string& path() const { return socket_.path(); }
     Told hear() const {
         const std::string header = get(8);
         std::uint32_t numbers[2];
@@ -100,6 +107,7 @@ class ServiceTest : public testing::Test {
 protected:
     static void SetUpTestSuite() {
         try {
+            kvr::log::reset_external_logger();
             testbed::enterOwnMachine();
             testbed::addUser("ivan", 1000);
             testbed::addUser("anna", 1001);
@@ -133,6 +141,96 @@ TEST_F(ServiceTest, AnswersEveryRequestOnce) {
     EXPECT_THAT(front.answers(), ElementsAre(final(-1004)));
     front.send(Ask::Disconnect, disconnectRequest("ivan"));
     EXPECT_THAT(front.answers(), ElementsAre(final(-1400)));
+}
+
+TEST_F(ServiceTest, HearsUsersForThemselvesOnly) {
+    const pid_t anna = fork();
+    if (anna == 0) {
+        if (setuid(1001)) _exit(2);
+        const Front front, settings("/tmp/kvrcfgs.soc");
+        front.send(Ask::Connect, connectRequest("ivan", "office"));
+        const bool refused = front.answers() == std::vector{final(-1)};
+        settings.send(Change::TlsSettings, R"({"data":{},"type":214,"user":"ivan"})");
+        _exit(refused && settings.answers() == std::vector{final(-1)} ? 0 : 1);
+    }
+    int status;
+    waitpid(anna, &status, 0);
+    EXPECT_EQ(status, 0);
+}
+
+TEST_F(ServiceTest, KeepsMessagesOfSeveralClientsApart) {
+    const Front first, second;
+    const std::string header = bytes(Ask::Locale) + bytes(5);
+    first.put(header);
+    second.put(header);
+    first.put("ru_RU");
+    second.put("too long for that header");
+    second.send(Ask::Locale, "en_US");
+    EXPECT_THAT(first.answers(), ElementsAre(final(0)));
+    EXPECT_THAT(second.answers(), ElementsAre(final(0)));
+}
+
+TEST_F(ServiceTest, TellsThatALongRequestGoesOn) {
+    const Front front;
+    const auto client = std::make_shared<service::Client>(front.path(), 0, 10ms);
+    service::Request request(client);
+    EXPECT_EQ(front.hear().first, Tell::Alive);
+    EXPECT_EQ(front.hear().first, Tell::Alive);
+    request.finish(0);
+    while (front.hear().first != Tell::Final) continue;
+}
+
+TEST_F(ServiceTest, PlaysConnections) {
+    service_.reset();
+    service::Options options;
+    options.fake = true;
+    service_.emplace(options);
+    _Account profile("fails");
+    profile.connection.params.localPort = 1;
+    profile.connection.params.connectTryCount = 1;
+    profile.presentMask = _Account::LocalPort | _Account::ConnectTryCount;
+    profile.connections.emplace_back().address = "gateway";
+    EXPECT_EQ(Config(Personals("ivan", "").CfgPath()).AddAccount(profile), 0);
+    const Front front;
+    front.send(Ask::Connect, connectRequest("ivan", "fails"));
+    EXPECT_EQ(front.answers().back(), final(-1034));
+}
+
+TEST_F(ServiceTest, ChangesTheMachinesSettings) {
+    const Front front("/tmp/kvrcfgs.soc");
+    const auto ask = [&](Change type, const nlohmann::json& data) {
+        const nlohmann::json request = {{"data", data}, {"type", type}, {"user", "ivan"}};
+        front.send(type, request.dump());
+        return front.answers();
+    };
+    ProxySettings proxy;
+    ProxySettingsData data;
+    data.address = "proxy";
+    data.auth_password = "secret";
+    proxy.setData(data);
+    EXPECT_THAT(ask(Change::ProxySettings, proxy.toJson()), ElementsAre(final(0)));
+    ProxySettings stored;
+    EXPECT_TRUE(stored.loadConfig());
+    EXPECT_EQ(stored.getData(), proxy.getData());
+    EXPECT_THAT(ask(Change::ForgetProxyPassword, nullptr), ElementsAre(final(0)));
+    EXPECT_TRUE(stored.loadConfig());
+    EXPECT_EQ(stored.getData().address, "proxy");
+    EXPECT_EQ(stored.getData().auth_password, "");
+
+    EXPECT_THAT(ask(Change::GeneralSettings, {{"crl_update_period", 7}}), ElementsAre(final(0)));
+    GeneralSettings general;
+    EXPECT_TRUE(general.loadConfig());
+    EXPECT_EQ(general.getData().crl_update_period, 7u);
+    EXPECT_THAT(ask(Change::TlsSettings, {{"port", 7}}), ElementsAre(final(0)));
+    GlobalSettings tls;
+    EXPECT_TRUE(tls.loadConfig());
+    EXPECT_EQ(tls.getData().port, 7);
+
+    EXPECT_THAT(ask(Change::StopCollectingEntropy, nullptr), ElementsAre(final(0)));
+    EXPECT_TRUE(std::filesystem::exists("/etc/kvr/rng0"));
+    EXPECT_THAT(ask(Change::TlsSettings, {{"port", "seven"}}), ElementsAre(final(-22)));
+    front.send(Change::TlsSettings, "{");
+    EXPECT_THAT(front.answers(), ElementsAre(final(-22)));
 }
 
 /// Asked for in a profile of its own, "office".

@@ -1,0 +1,170 @@
+// Connections to the older gateways, and those that are only played.
+#include <strings.h>
+
+#include <optional>
+
+#include "core/log/log.h"
+#include "core/messages/engine.h"
+#include "k3proto/client.h"
+#include "testbed/service/gateway.h"
+#include "testbed/tunnel/device.h"
+
+namespace service {
+namespace {
+
+using K3Proto::Error;
+using kvr::messages::k3proto_enum_string;
+
+End::Cause causeOf(Error error) {
+    switch (error) {
+        using enum Error;
+        case DecryptFail:
+            return End::WrongKeyPassword;
+        case ServerUnreach:
+        case PortUnreach:
+        case ServerTimeout:
+        case DisconnectedByServer:
+        case ServerNotResponding:
+        case InternalNonfatalError:
+            return End::MayRecover;
+        default:
+            return End::ForGood;
+    }
+}
+
+int resultOf(Error error) {
+    switch (error) {
+        using enum Error;
+        case LoginFail:
+        case LoginFailOnProxy:
+            return -1154;
+        case InvalidServerCert:
+        case VerifyServerCertChain:
+            return -1012;
+        case CheckValidationValue:
+            return -1017;
+        case ClientCertExpired:
+            return -1023;
+        case ClientCertRevoked:
+            return -1025;
+        case RootCertNotFound:
+        case CrlOrRootFileParseFail:
+            return -1088;
+        case DecryptFail:
+            return -1086;
+        case UpdateSeedFail:
+            return -1081;
+        case InternalNonfatalError:
+        case InternalFatalError:
+            return -1035;
+        default:
+            return -1034;
+    }
+}
+
+K3Proto::ProxyAuth authOf(const std::string& name) {
+    if (strcasecmp(name.c_str(), "basic") == 0) return K3Proto::ProxyAuth::Basic;
+    if (strcasecmp(name.c_str(), "ntlm") == 0) return K3Proto::ProxyAuth::NTLM;
+    return K3Proto::ProxyAuth::NoAuth;
+}
+
+K3Proto::ConnectionParams paramsOf(const _Account& profile, const ConnectionConfigStruct& address) {
+    const _proxy_params& proxy = address.proxy;
+    K3Proto::ConnectionParams params;
+    params.serverAddress = address.address;
+    params.serverPort = address.isTcp ? address.tcpPort : address.udpPort;
+    params.localPort = profile.connection.params.localPort;
+    params.transport = address.isTcp ? K3Proto::Transport::Tcp : K3Proto::Transport::Udp;
+    params.useProxy = !proxy.address.empty();
+    params.proxyParams = {proxy.address, proxy.port, authOf(proxy.auth), proxy.login,
+                          proxy.password};
+    return params;
+}
+
+class K3Connection final : public Connection,
+                           K3Proto::ICredProvider,
+                           K3Proto::IStatusMonitor,
+                           K3Proto::IDataMonitor {
+public:
+    K3Connection(const _Account& profile, const ConnectionConfigStruct& address,
+                 const Options& options, Owner& owner)
+        : options_(options), owner_(owner), client_(options.fake, *this, *this, this) {
+        client_.connect(paramsOf(profile, address), profile.name, "", "", "",
+                        static_cast<int>(profile.connection.params.disconnectOnTimeout), 0, 0);
+    }
+
+    void close() override { client_.disconnect(); }
+    Traffic traffic() const override {
+        const auto stat = client_.getSessionStat();
+        return {stat.receivedPackets, stat.sentPackets, stat.receivedBytes, stat.sentBytes};
+    }
+
+private:
+    bool getCredentials(const K3Proto::ClientId&, K3Proto::Credentials&) override {
+        return options_.fake;
+    }
+    void afterCredentials() override {}
+    bool storeKeyContainer(const void*, std::size_t) override { return true; }
+    bool acceptServerCert(const std::string& certificate, const std::string&,
+                          const std::vector<std::string>&, bool verified) override {
+        return owner_.accepts(certificate, verified);
+    }
+
+    void onSocketCreated(int) override {}
+    void onConnecting(K3Proto::ConnectingStage stage) override {
+        owner_.onProgress(k3proto_enum_string(stage));
+    }
+    void onConnected(const K3Proto::IpConfig& config) override try {
+        if (!options_.fake) open(config);
+        owner_.onUp();
+    } catch (const std::exception& error) {
+        kvr::log::error("Device %s: %s") % options_.device % error.what();
+        error_ = Error::InternalFatalError;
+        client_.disconnect();
+    }
+    void onReconnecting(Error) override {}
+    void onFailed(Error error) override {
+        error_ = error;
+        if (options_.fake) onDisconnected();  // nothing else follows
+    }
+    void onNotify(Error notice) override { owner_.onProgress(k3proto_enum_string(notice)); }
+    void onDisconnected() override {
+        device_.reset();
+        if (!error_) return owner_.onEnd({End::ForGood, -3000, {}});
+        owner_.onEnd({causeOf(*error_), resultOf(*error_), k3proto_enum_string(*error_)});
+    }
+    void onData(const char* data, std::size_t length) override {
+        if (device_) device_->write(reinterpret_cast<const unsigned char*>(data), length);
+    }
+
+    void open(const K3Proto::IpConfig& config) {
+        std::vector<testbed::Network> routed;
+        for (const auto& [net, prefix] : config.protectedNetworks) routed.push_back({net, prefix});
+        device_.emplace(options_.device);
+        device_->up(
+            {config.address, 32}, routed,
+            [this](const unsigned char* packet, std::size_t length) {
+                client_.sendData(reinterpret_cast<const char*>(packet), length);
+            },
+            [this](const std::string& text) {
+                kvr::log::error("Device %s: %s") % options_.device % text;
+                client_.disconnect();
+            });
+    }
+
+    const Options& options_;
+    Owner& owner_;
+    std::optional<Error> error_;
+    std::optional<testbed::TunDevice> device_;
+    K3Proto::Client client_;
+};
+
+}  // namespace
+
+std::unique_ptr<Connection> connectK3(const _Account& profile,
+                                      const ConnectionConfigStruct& address, const Options& options,
+                                      Owner& owner) {
+    return std::make_unique<K3Connection>(profile, address, options, owner);
+}
+
+}  // namespace service
