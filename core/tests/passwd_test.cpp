@@ -16,21 +16,6 @@ std::string text(const KvrPasswd& password) {
     return text(out);
 }
 
-TEST(KvrSecContainer, OverwritesWhatItHeld) {
-    KvrSecContainer bytes("secret");
-    const unsigned char* memory = bytes.data();
-    bytes.init(3);  // the memory stays in use, so it may be looked at
-    ASSERT_EQ(bytes.data(), memory);
-    EXPECT_NE(text(bytes), "sec");
-    EXPECT_EQ(bytes.size(), 3u);
-    bytes.init(16);
-    EXPECT_EQ(text(bytes).substr(3), std::string(13, '\0'));
-
-    bytes.assign(KvrSecContainer("0123456789"));
-    bytes.assign(bytes.data() + 2, 3);  // its own bytes
-    EXPECT_EQ(text(bytes), "234");
-}
-
 TEST(KvrPasswd, HoldsUpTo65BytesAndRefusesMore) {
     KvrPasswd password;
     EXPECT_TRUE(password.isEmpty());

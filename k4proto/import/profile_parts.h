@@ -9,7 +9,7 @@
 #include <string_view>
 #include <vector>
 
-#include "k4proto/keys/mask_scontainer.h"
+#include "k4proto/keys/scontainer.h"
 #include "k4proto/keys/pkey_container.h"
 
 namespace k4proto::profile {

@@ -6,7 +6,7 @@
 
 #include "common/api.h"
 #include "gostcontexts/names.h"
-#include "k4proto/keys/mask_scontainer.h"
+#include "k4proto/keys/scontainer.h"
 
 namespace legacyK3proto {
 

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "common/api.h"
-#include "k4proto/keys/mask_scontainer.h"
+#include "k4proto/keys/scontainer.h"
 
 namespace crypto {
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "common/api.h"
-#include "k4proto/keys/mask_scontainer.h"
+#include "k4proto/keys/scontainer.h"
 #include "k4proto/keys/openssl.h"
 
 namespace osslwrap {

@@ -45,7 +45,7 @@ cryptoError open(const std::vector<char>& container, const K4SecContainer& passw
                  PrivateKey* pkey, Seed* seed) {
     if (!isWhole(container)) return cryptoError::InvalidData;
     // The readers take any password and any content. An update looks at all MACs.
-    constexpr std::uint8_t no_seed[Seed::size()] = {};
+    constexpr std::uint8_t no_seed[Seed::capacity] = {};
     std::vector<char> copy = container;
     const int status = pkcs15_update_2012(reinterpret_cast<std::uint8_t*>(copy.data()),
                                           password.data(), lengthOf(password), no_seed);
@@ -60,11 +60,11 @@ cryptoError open(const std::vector<char>& container, const K4SecContainer& passw
                                          lengthOf(password), &type) ||
             type != SEC_KEY_256)
             return cryptoError::InvalidData;
-        pkey->assign(key.bytes, PrivateKey::size());
+        pkey->assign(key.bytes, PrivateKey::capacity);
     }
     if (seed) {
         K4SecContainer plain;
-        plain.init(Seed::size());
+        plain.init(Seed::capacity);
         if (pkcs15_get_rnd_2012(bytesOf(container), plain.data(), password.data(),
                                 lengthOf(password)))
             return cryptoError::InvalidData;

@@ -6,7 +6,7 @@
 
 #include "common/api.h"
 #include "k4proto/keys/crypto_error.h"
-#include "k4proto/keys/mask_scontainer.h"
+#include "k4proto/keys/scontainer.h"
 
 namespace crypto {
 

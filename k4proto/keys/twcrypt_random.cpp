@@ -6,6 +6,7 @@
 #include "common/require.h"
 #include "common/wipe.h"
 #include "gostcontexts/hash.h"
+#include "k4proto/keys/platform.h"
 #include "k4proto/log.h"
 
 namespace crypto {

@@ -1,4 +1,5 @@
 #include "k4proto/keys/twcrypt_random.h"
+#include "k4proto/keys/platform.h"
 
 #include <gtest/gtest.h>
 

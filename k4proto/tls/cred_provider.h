@@ -14,7 +14,7 @@
 #include "k4proto/cryptobundle.h"
 #include "k4proto/k4proto_errors.h"
 #include "k4proto/keys/crypto_error.h"
-#include "k4proto/keys/mask_scontainer.h"
+#include "k4proto/keys/scontainer.h"
 #include "k4proto/keys/twcrypt_random.h"
 
 namespace crypto {

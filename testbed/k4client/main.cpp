@@ -7,6 +7,7 @@
 #include <stdexcept>
 
 #include "k4proto/client.h"
+#include "k4proto/keys/platform.h"
 #include "testbed/gateway/packet.h"
 #include "testbed/gateway/program.h"
 #include "testbed/k4client/options.h"

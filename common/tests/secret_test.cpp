@@ -1,12 +1,14 @@
-#include "k3crypto/auth/seccontainer.h"
+#include "common/secret.h"
+
+#include <gmock/gmock.h>
 
 #include <algorithm>
 #include <new>
 
-#include "k3crypto/tests/started.h"
-
+using kvr::FixedSecret;
+using kvr::MaskedSecret;
+using kvr::Secret;
 using testing::Each;
-using testing::ElementsAre;
 
 namespace {
 
@@ -19,13 +21,13 @@ bool holdsSecret(const void* memory, std::size_t size) {
     return bytes.find(secret.substr(0, 16)) != bytes.npos;
 }
 
-std::string plain(const SecContainer& bytes) {
+std::string plain(const Secret& bytes) {
     return {bytes.data(), bytes.data() + bytes.size()};
 }
 
 template <std::size_t Size>
-std::string plain(const MaskedSecContainer<Size>& masked) {
-    SecContainer out;
+std::string plain(const MaskedSecret<Size>& masked) {
+    Secret out;
     masked.body(out);
     return plain(out);
 }
@@ -45,9 +47,9 @@ std::string plain(const MaskedSecContainer<Size>& masked) {
     throw std::bad_alloc();
 }
 
-TEST(SecContainer, TakesAndGivesBytes) {
-    SecContainer bytes{std::string_view("abc")};
-    SecContainer copy = bytes;
+TEST(Secrets, TakesAndGivesBytes) {
+    Secret bytes{std::string_view("abc")};
+    Secret copy = bytes;
     copy.append(bytes);
     copy.append(copy);
     EXPECT_EQ(plain(copy), "abcabcabcabc");
@@ -58,55 +60,55 @@ TEST(SecContainer, TakesAndGivesBytes) {
     bytes.assign(bytes);
     EXPECT_EQ(plain(bytes), "bca");
     bytes.wipe();
-    EXPECT_TRUE(bytes.empty());
+    EXPECT_EQ(bytes.size(), 3u);
+    EXPECT_NE(plain(bytes), "bca");
 }
 
-TEST(SecContainer, ReleasesNoMemoryWithSecretsInIt) {
+TEST(Secrets, ReleasesNoMemoryWithSecretsInIt) {
     watching = true;
     {
-        SecContainer bytes(secret), other(secret);
+        Secret bytes(secret), other(secret);
         bytes.append(other);
         bytes.assign(other);
-        other = SecContainer(secret);
+        other = Secret(secret);
         other.init(1000);
         bytes.wipe();
         bytes.init(1000);
-        MaskedSecContainer<32> masked;
-        masked.assign(SecContainer(secret));
+        MaskedSecret<32> masked;
+        masked.assign(Secret(secret));
         masked.body(bytes);
     }
     watching = false;
     EXPECT_EQ(betrayals, 0);
 
-    alignas(FixedSecContainer<32>) unsigned char memory[sizeof(FixedSecContainer<32>)];
-    auto* fixed = new (memory) FixedSecContainer<32>;
+    alignas(FixedSecret<32>) unsigned char memory[sizeof(FixedSecret<32>)];
+    auto* fixed = new (memory) FixedSecret<32>;
     EXPECT_THAT(std::vector(fixed->data(), fixed->data() + 32), Each(0));
-    fixed->assign(SecContainer(secret));
+    fixed->assign(Secret(secret));
     EXPECT_TRUE(holdsSecret(memory, sizeof memory));
-    fixed->~FixedSecContainer();
+    fixed->~FixedSecret();
     EXPECT_FALSE(holdsSecret(memory, sizeof memory));
 }
 
-TEST(SecContainer, MaskedValuesAreNotInMemory) {
-    MaskedSecContainer<32> masked;
-    EXPECT_NE(plain(masked), plain(MaskedSecContainer<32>()));  // random until assigned
-    masked.assign(SecContainer(secret));
+TEST(Secrets, MaskedValuesAreNotInMemory) {
+    MaskedSecret<32> masked;
+    EXPECT_NE(plain(masked), plain(MaskedSecret<32>()));  // random until assigned
+    masked.assign(Secret(secret));
     EXPECT_FALSE(holdsSecret(&masked, sizeof masked));
     EXPECT_EQ(plain(masked), secret);
     EXPECT_EQ(plain(masked), secret);
     masked.clear();
     EXPECT_EQ(plain(masked), "");
-    FixedSecContainer<32> fixed;
-    fixed.assign(SecContainer(secret));
+    FixedSecret<32> fixed;
+    fixed.assign(Secret(secret));
     masked.assign(fixed);
     EXPECT_EQ(plain(masked), secret);
 }
 
-TEST(SecContainer, FixedSizesEndTheProcessForAnyOther) {
+TEST(Secrets, FixedSizesEndTheProcessForAnyOther) {
     unsigned char bytes[41] = {};
     for (const std::size_t size : {39, 41}) {
-        EXPECT_DEATH(MaskedSecContainer<40>().assign(bytes, size), "at different size");
-        EXPECT_DEATH(FixedSecContainer<40>().assign(SecContainer(bytes, size)),
-                     "at different size");
+        EXPECT_DEATH(MaskedSecret<40>().assign(bytes, size), "another number of bytes");
+        EXPECT_DEATH(FixedSecret<40>().assign(Secret(bytes, size)), "another number of bytes");
     }
 }
