@@ -3,12 +3,19 @@
 
 #include <cstddef>
 #include <cstring>
+#include <string>
 #include <type_traits>
 
 namespace kvr {
 
 inline void wipe(void* data, std::size_t size) {
     explicit_bzero(data, size);
+}
+
+/// Leaves the text empty.
+inline void wipe(std::string& text) {
+    wipe(text.data(), text.size());
+    text.clear();
 }
 
 /// A plain value that starts zeroed and is wiped when it goes out of scope.

@@ -21,6 +21,5 @@ KVR_API bool Input(std::string prompt, std::string& answer, bool mandatory,
 KVR_API int askYesNoCli(const std::string& question, bool mandatory, bool defaultYes);
 
 /// Lets the user choose one of the key storages present, for import only those on removable media.
-/// Returns its StorageType and fills what KeyStorage::Open needs; terminatedByUser, or -1087 when
-/// its PIN cannot be read.
+/// Returns its StorageType and fills what KeyStorage::Open needs, or returns terminatedByUser.
 KVR_API int GetKeyStorage(std::string& path, std::string& pin, bool forImport);

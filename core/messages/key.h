@@ -13,6 +13,7 @@ inline constexpr auto key_storage = Text("Key storage");
 inline constexpr auto select_key_storage = Text("Select a key storage");
 inline constexpr auto select_key_storage_to_import =
     Text("Please select a key storage media containing a key container to import");
+inline constexpr auto refresh = Text("Refresh");
 inline constexpr auto key_storage_not_found =
     Text("Failed to find the key storage. Removable media is probably not mounted");
 inline constexpr auto enter_key = Text("Insert the key media...");
@@ -56,6 +57,9 @@ KVR_API std::string private_key_expired(const std::string& certificate);
 // Randomness and self-test
 inline constexpr auto enter_entropy =
     Text("Please enter the requested symbols to perform an entropy gain");
+inline constexpr auto enter_symbol = Text("Enter the symbol");
+inline constexpr auto random_readiness = Text("Random number generator readiness");
+inline constexpr auto random_ready = Text("Random number generator is ready");
 inline constexpr auto repeated_low_entropy_quality =
     Text("Low-quality entropy has been gained repeatedly");
 inline constexpr auto self_test_succeeded = Text("Selftest succeeded");

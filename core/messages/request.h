@@ -54,7 +54,7 @@ KVR_API std::string field_invalid(const std::string& field);
 inline constexpr auto is_cert_request_extended =
     Text("Configure additional certificate request extensions?");
 inline constexpr auto select_key_usage = Text("Select additional key usage values");
-inline constexpr auto ku_key_cert_sign = Text("Digital signature");
+inline constexpr auto ku_key_cert_sign = Text("Certificate signing");
 inline constexpr auto ku_crl_sign = Text("CRL sign");
 inline constexpr auto ku_encipher_only = Text("Encipher only");
 inline constexpr auto ku_decipher_only = Text("Decipher only");
@@ -77,11 +77,15 @@ inline constexpr auto request_file_format =
 inline constexpr auto request_save_to = Text("Enter a certificate request filename (.req)");
 inline constexpr auto request_printable_form =
     Text("Save a printable form for the certificate request? y / n (default)");
+inline constexpr auto generating_request = Text("Generating certificate request...");
 inline constexpr auto path_to_requestfile = Text("Path to request file");
 inline constexpr auto path_to_keyfile = Text("Path to key file");
 inline constexpr auto request_success = Text("Certificate request has been successfully created");
 inline constexpr auto request_print_form_success =
     Text("Printable form for the certificate request has been successfully created");
+
+/// How the paper form calls the standards of its algorithms, before their numbers.
+inline constexpr auto gost = Text("GOST R");
 
 /// The answers that a yes/no question takes, the default one marked.
 KVR_API std::string yes_no_choice(bool yes_is_default);

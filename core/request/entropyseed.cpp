@@ -13,14 +13,10 @@
 #include "core/users/safefile.h"
 #include "platform/account.h"
 
+using kvr::wipe;
 using nlohmann::json;
 
 namespace {
-
-void wipe(std::string& text) {
-    kvr::wipe(text.data(), text.size());
-    text.clear();
-}
 
 /// The content of the file, as it is before encryption.
 KvrSecContainer describe(const std::string& seed, std::int64_t timestamp) {
