@@ -44,6 +44,19 @@ enum class Change : std::uint32_t {
     TlsSettings = 214,
 };
 
+/// What clients want of TLS gateways, at /tmp/kvrtlscmdm.soc. No final answers there.
+enum class Tls : std::uint32_t {
+    SaveServer = 117,    // {"host": text, "name": text, "serverId": number, unless it is new}
+    DeleteServer = 118,  // {"serverId": number}
+    CloseConnections = 119,
+    CountConnections = 120,
+    ListResources = 121,
+    UpdateResources = 122,  // host of a gateway; empty: all
+    ReadResourcesAgain = 126,
+    ImportResources = 127,  // the members of all three files
+    Locale = 128,
+};
+
 /// What the service tells its clients.
 enum class Tell : std::uint32_t {
     Warning = 1,
@@ -59,6 +72,14 @@ enum class Tell : std::uint32_t {
     KeyPasswordQuestion = 23,
     UserPasswordQuestion = 24,
     Address = 25,
+    ResourcesUpdated = 39,  // "count host"
+    ConnectionCount = 60,   // 4 bytes
+    Resources = 61,         // JSON, as the next
+    ServerSaved = 62,
+    ServerNotSaved = 64,
+    ServerDeleted = 66,
+    ServerNotDeleted = 67,
+    ResourcesImported = 68,  // "1", or something else
     OneTimePasswordQuestion = 69,
     WrongOneTimePassword = 70,
 };

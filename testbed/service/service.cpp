@@ -18,6 +18,7 @@ Service::Service(const Options& options)
     : tunnels_(options),
       log_("/tmp/kvrlogm.soc", std::make_shared<kvr::log::targets::File>("/var/log/kvr.log")),
       forTunnels_("/tmp/kvrcmdm.soc", handlerOf(tunnels_)),
-      forConfiguration_("/tmp/kvrcfgs.soc", handlerOf(configuration_)) {}
+      forConfiguration_("/tmp/kvrcfgs.soc", handlerOf(configuration_)),
+      forTlsGateways_("/tmp/kvrtlscmdm.soc", handlerOf(tlsGateways_)) {}
 
 }  // namespace service

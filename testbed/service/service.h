@@ -6,6 +6,7 @@
 #include "testbed/service/channel.h"
 #include "testbed/service/configuration.h"
 #include "testbed/service/options.h"
+#include "testbed/service/tlsgateways.h"
 #include "testbed/service/tunnels.h"
 
 namespace service {
@@ -19,7 +20,8 @@ private:
     Tunnels tunnels_;
     kvr::log::Server log_;
     Configuration configuration_;
-    Channel forTunnels_, forConfiguration_;
+    TlsGateways tlsGateways_;
+    Channel forTunnels_, forConfiguration_, forTlsGateways_;
 };
 
 }  // namespace service

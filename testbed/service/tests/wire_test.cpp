@@ -19,6 +19,7 @@ using namespace std::chrono_literals;
 using service::Ask;
 using service::Change;
 using service::Tell;
+using service::Tls;
 using testing::ElementsAre;
 using testing::Pair;
 
@@ -231,6 +232,35 @@ TEST_F(ServiceTest, ChangesTheMachinesSettings) {
     EXPECT_THAT(ask(Change::TlsSettings, {{"port", "seven"}}), ElementsAre(final(-22)));
     front.send(Change::TlsSettings, "{");
     EXPECT_THAT(front.answers(), ElementsAre(final(-22)));
+}
+
+TEST_F(ServiceTest, KeepsTheRecordsOfTlsGateways) {
+    const Front front("/tmp/kvrtlscmdm.soc");
+    const auto ask = [&](Tls type, const nlohmann::json& content) {
+        front.send(type, content.dump());
+        return front.hear();
+    };
+    const nlohmann::json office = {{"name", "office"}, {"host", "tls.office"}},
+                         saved = {{"host", "tls.office"}, {"name", "office"}, {"serverId", 1}};
+    EXPECT_EQ(ask(Tls::SaveServer, office), Told(Tell::ServerSaved, saved.dump()));
+    EXPECT_EQ(ask(Tls::SaveServer, saved), Told(Tell::ServerSaved, saved.dump()));
+    EXPECT_EQ(ask(Tls::DeleteServer, {{"serverId", 2}}).first, Tell::ServerNotDeleted);
+    front.send(Tls::UpdateResources);
+    EXPECT_EQ(front.hear(), Told(Tell::ResourcesUpdated, "0 tls.office"));
+    EXPECT_EQ(ask(Tls::DeleteServer, saved).first, Tell::ServerDeleted);
+
+    const auto list = [](const nlohmann::json& element) {
+        return nlohmann::json{{"resources", {element}}, {"tunnels", nlohmann::json::array()}};
+    };
+    nlohmann::json all = list({{"host", "wiki"}, {"remotePort", 443}});
+    all["servers"] = {{{"tlsServerId", 7}, {"name", "office"}, {"host", "tls.office"}}};
+    EXPECT_EQ(ask(Tls::ImportResources, all), Told(Tell::ResourcesImported, "1"));
+    front.send(Tls::ListResources);
+    const auto wiki = list({{"host", "wiki"}, {"port", 443}, {"status", "good"}});
+    EXPECT_EQ(front.hear(), Told(Tell::Resources, wiki.dump()));
+    EXPECT_EQ(ask(Tls::ImportResources, {{"resources", nullptr}}), Told(Tell::ResourcesImported, "0"));
+    front.send(Tls::CountConnections);
+    EXPECT_EQ(front.hear(), Told(Tell::ConnectionCount, bytes(0)));
 }
 
 /// Asked for in a profile of its own, "office".
