@@ -38,6 +38,10 @@ std::string CommandLine::value() {
     return arguments_[next_++];
 }
 
+std::vector<std::string> CommandLine::rest() {
+    return {arguments_ + std::exchange(next_, count_), arguments_ + count_};
+}
+
 std::pair<std::string, std::string> CommandLine::halves() {
     const std::string text = value();
     const auto colon = text.rfind(':');

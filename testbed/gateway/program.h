@@ -9,6 +9,7 @@
 #include <string>
 #include <system_error>
 #include <utility>
+#include <vector>
 
 namespace testbed {
 
@@ -30,7 +31,9 @@ public:
     void read(const char* help, const Options& options);
     /// What stands next.
     std::string value();
-    /// The same in two parts, before and after its last colon.
+    /// Everything that stands next.
+    std::vector<std::string> rest();
+    /// The next one in two parts, before and after its last colon.
     std::pair<std::string, std::string> halves();
     /// HOST:PORT.
     std::pair<std::string, int> endpoint();

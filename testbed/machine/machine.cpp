@@ -18,38 +18,40 @@ void mountAt(const fs::path& place, const char* what, const char* type, unsigned
     checked(mount(what, place.c_str(), type, flags, data), place.c_str());
 }
 
-/// A folder as it is now, whatever will hide it.
-class Folder {
+/// A file or folder as it is now, whatever will hide it.
+class Kept {
 public:
-    explicit Folder(fs::path path)
-        : path_(std::move(path)),
-          folder_(checked(open(path_.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC), path_.c_str())) {}
-    Folder(Folder&& other) noexcept
-        : path_(std::move(other.path_)), folder_(std::exchange(other.folder_, -1)) {}
-    ~Folder() { close(folder_); }
+    explicit Kept(const fs::path& path)
+        : path_(fs::canonical(path)),
+          inode_(checked(open(path_.c_str(), O_PATH | O_CLOEXEC), path_.c_str())) {}
+    Kept(Kept&& other) noexcept
+        : path_(std::move(other.path_)), inode_(std::exchange(other.inode_, -1)) {}
+    ~Kept() { close(inode_); }
 
     void showAgain() const {
         if (fs::exists(path_) && fs::equivalent(path_, inode())) return;
-        fs::create_directories(path_);
+        fs::create_directories(path_.parent_path());
+        fs::is_directory(inode()) ? void(fs::create_directory(path_))
+                                  : std::ofstream(path_).close();
         mountAt(path_, inode().c_str(), nullptr, MS_BIND | MS_REC);
     }
     /// For other processes, too.
     std::string inode() const {
-        return "/proc/" + std::to_string(getpid()) + "/fd/" + std::to_string(folder_);
+        return "/proc/" + std::to_string(getpid()) + "/fd/" + std::to_string(inode_);
     }
 
 private:
     fs::path path_;
-    int folder_;
+    int inode_;
 };
 
 }  // namespace
 
 void enterOwnMachine(const std::vector<fs::path>& kept) {
-    std::vector<Folder> folders;
-    for (const char* built : {TESTBED, TESTBED_PROGRAMS}) folders.emplace_back(built);
-    for (const fs::path& path : kept) folders.emplace_back(path);
-    const Folder etc("/etc");
+    std::vector<Kept> needed;
+    for (const char* built : {TESTBED "/..", TESTBED_PROGRAMS "/.."}) needed.emplace_back(built);
+    for (const fs::path& path : kept) needed.emplace_back(path);
+    const Kept etc("/etc");
 
     enterNewNetwork();
     checked(unshare(CLONE_NEWNS), "the right to mount folders of its own");
@@ -58,7 +60,7 @@ void enterOwnMachine(const std::vector<fs::path>& kept) {
     for (const char* place : {"/etc", "/var/log", "/home", "/root"})
         mountAt(place, "tmpfs", "tmpfs", 0, "mode=0755");
     run("cp -a " + etc.inode() + "/. /etc");
-    for (const Folder& folder : folders) folder.showAgain();
+    for (const Kept& one : needed) one.showAgain();
 
     fs::remove_all("/etc/kvr");
     for (const char* store : {"ca", "crl", "tlsca"})
@@ -69,6 +71,9 @@ void enterOwnMachine(const std::vector<fs::path>& kept) {
 
 void addUser(const std::string& name, uid_t id) {
     const std::string number = std::to_string(id), home = "/home/" + name;
+    // Whoever has the name or the number on the outside is not known here.
+    for (const std::string file : {"/etc/passwd", "/etc/group"})
+        run("sed -i -E '/^(" + name + ":|[^:]*:[^:]*:" + number + ":)/d' " + file);
     std::ofstream("/etc/passwd", std::ios::app)
         << name << ":x:" << number << ':' << number << "::" << home << ":/bin/sh\n";
     std::ofstream("/etc/group", std::ios::app) << name << ":x:" << number << ":\n";

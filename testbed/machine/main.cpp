@@ -1,0 +1,71 @@
+#include <grp.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstdlib>
+
+#include "testbed/gateway/program.h"
+#include "testbed/machine/machine.h"
+#include "testbed/machine/office.h"
+
+namespace {
+
+constexpr const char* help =
+    R"(machine [OPTION...] [-- COMMAND [ARGUMENT...]]
+
+Runs a command, or a shell, on a machine of its own: it has the software of this one, but an empty
+network and empty folders for everything that changes. Both gateways and the service run there, and
+the user's new home holds the profile "Password". Whatever happens there, nothing is left behind.
+Needs root; the command does not get it.
+
+  --user NAME     whose command it is (ivan)
+  --keep PATH     a file or folder of /tmp, /home or /root that the command needs, such as
+                  /tmp/.X11-unix; may be repeated
+)";
+
+/// The one behind sudo, so that what is kept from his session opens.
+uid_t userId() {
+    const char* const id = std::getenv("SUDO_UID");
+    return id ? static_cast<uid_t>(std::stoul(id)) : 1000;
+}
+
+int runAs(const std::string& user, uid_t id, std::vector<std::string> command) {
+    const pid_t child = fork();
+    if (child == 0) {
+        const std::string home = "/home/" + user;
+        for (const auto& [name, value] :
+             {std::pair{"HOME", home}, {"USER", user}, {"LOGNAME", user}})
+            setenv(name, value.c_str(), 1);
+        if (setgroups(0, nullptr) || setgid(id) || setuid(id) || chdir(home.c_str())) _exit(126);
+        std::vector<char*> line;
+        for (auto& argument : command) line.push_back(argument.data());
+        line.push_back(nullptr);
+        execvp(line[0], line.data());
+        std::perror(line[0]);
+        _exit(127);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    return WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) try {
+    std::string user = "ivan";
+    std::vector<std::string> command{"/bin/sh"};
+    std::vector<std::filesystem::path> kept;
+    testbed::CommandLine line(argc, argv);
+    line.read(help, {{"--user", [&] { user = line.value(); }},
+                     {"--keep", [&] { kept.push_back(line.value()); }},
+                     {"--", [&] { command = line.rest(); }}});
+    testbed::enterOwnMachine(kept);
+    testbed::addUser(user, userId());
+    const testbed::Office office;
+    office.storeProfiles(user);
+    return runAs(user, userId(), command);
+} catch (const std::exception& error) {
+    std::fprintf(stderr, "machine: %s\n", error.what());
+    return 1;
+}
