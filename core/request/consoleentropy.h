@@ -8,7 +8,7 @@
 
 #include "common/api.h"
 #include "core/request/rdtscreader.h"
-#include "k4proto/keys/mask_scontainer.h"
+#include "k4proto/keys/scontainer.h"
 
 namespace ConsoleEntropy {
 
