@@ -31,10 +31,10 @@ function(kvr_tests deliverable)
 endfunction()
 
 # kvr_installed_test(folder library options...): builds and runs the folder's tests/installed.cpp as
-# others would.
+# others would, with pkg-config.
 function(kvr_installed_test folder library)
     add_test(NAME ${folder}.installed COMMAND ${PROJECT_SOURCE_DIR}/cmake/installed
-        ${PROJECT_BINARY_DIR} ${CMAKE_INSTALL_PREFIX} ${folder} ${library}
+        ${PROJECT_BINARY_DIR} ${folder} ${library}
         ${CMAKE_CURRENT_SOURCE_DIR}/tests/installed.cpp ${CMAKE_CXX_COMPILER} -std=c++20
         ${ARGN} $<$<BOOL:${KVR_SANITIZE}>:-fsanitize=address,undefined> COMMAND_EXPAND_LISTS)
 endfunction()

@@ -45,7 +45,7 @@ KeyFile find() {
         if (!load(path, file)) throw Error(std::string(path) + ": no such key file");
         return file;
     }
-    for (const char* path : {"/etc/kvr/keys.conf", "/usr/local/share/kvr/keys.conf"})
+    for (const char* path : {"/etc/kvr/keys.conf", KVR_DATA "/keys.conf"})
         if (load(path, file)) return file;
     throw Error("/etc/kvr/keys.conf: no such key file, and no installed default");
 }

@@ -3,7 +3,7 @@
 // The file is the first of
 //   the one named by the environment variable KVR_KEYS_FILE (ignored in privileged programs),
 //   /etc/kvr/keys.conf,
-//   the installed default, /usr/local/share/kvr/keys.conf,
+//   the installed default, share/kvr/keys.conf below the folder that the system was built for,
 // and holds lines "name = value"; "#" starts a comment line. It is read once, at the first
 // question. A missing name or a value of another length is an error: no key is ever invented.
 #pragma once
