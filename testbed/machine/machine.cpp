@@ -48,14 +48,15 @@ private:
 }  // namespace
 
 void enterOwnMachine(const std::vector<fs::path>& kept) {
+    enterNewNetwork();
+    checked(unshare(CLONE_NEWNS), "the right to mount folders of its own");
+    mountAt("/", "none", nullptr, MS_REC | MS_PRIVATE);
+
     std::vector<Kept> needed;
     for (const char* built : {TESTBED "/..", TESTBED_PROGRAMS "/.."}) needed.emplace_back(built);
     for (const fs::path& path : kept) needed.emplace_back(path);
     const Kept etc("/etc");
 
-    enterNewNetwork();
-    checked(unshare(CLONE_NEWNS), "the right to mount folders of its own");
-    mountAt("/", "none", nullptr, MS_REC | MS_PRIVATE);
     for (const char* place : {"/tmp", "/dev/shm"}) mountAt(place, "tmpfs", "tmpfs", 0, "mode=1777");
     for (const char* place : {"/etc", "/var/log", "/home", "/root"})
         mountAt(place, "tmpfs", "tmpfs", 0, "mode=0755");
