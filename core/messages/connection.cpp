@@ -30,6 +30,14 @@ std::string connected(const std::string& server) {
     return fill("Connection to %s established", {server});
 }
 
+std::string untrusted_server_question(const std::string& server, const std::string& subject,
+                                      const std::string& issuer) {
+    return fill(
+        "Access server %s shows the certificate of \"%s\", issued by \"%s\". It cannot be "
+        "trusted to be the right one. Connect all the same?",
+        {server, subject, issuer});
+}
+
 std::string connection_lost(const std::string& reason) {
     return fill("Connection lost: %s", {reason});
 }

@@ -32,6 +32,9 @@ KVR_API std::string connecting(unsigned int address, unsigned short port);
 KVR_API std::string connect_command(const std::string& profile, const std::string& server,
                                     unsigned short port);
 KVR_API std::string connected(const std::string& server);
+/// The names are those of the certificate that the server shows.
+KVR_API std::string untrusted_server_question(const std::string& server, const std::string& subject,
+                                              const std::string& issuer);
 KVR_API std::string connection_lost(const std::string& reason);
 KVR_API std::string reconnecting(unsigned int attempt, const std::string& server,
                                  const std::string& reason);

@@ -47,7 +47,7 @@ public:
     /// Comes once, and last.
     virtual void onEnd(End end) = 0;
     /// Whether to go on with a gateway that shows this certificate, in DER. `verified`: an
-    /// authority vouches for it.
+    /// authority vouches that it belongs there.
     virtual bool accepts(const std::string& certificate, bool verified) = 0;
     /// Nothing: the user has none.
     virtual std::optional<KvrSecContainer> oneTimePassword() = 0;

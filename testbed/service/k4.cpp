@@ -7,10 +7,12 @@
 
 #include "core/messages/engine.h"
 #include "core/messages/general.h"
+#include "k4proto/certificates/cert.h"
 #include "k4proto/keys/platform.h"
 #include "testbed/gateway/program.h"
 #include "testbed/k4client/tunnel.h"
 #include "testbed/service/gateway.h"
+#include "testbed/service/trust.h"
 
 namespace service {
 namespace {
@@ -107,7 +109,7 @@ class K4Connection final : public Connection, TunnelFactory {
 public:
     K4Connection(const _Account& profile, const ConnectionConfigStruct& address,
                  const Options& options, Owner& owner)
-        : options_(options), owner_(owner) {
+        : options_(options), owner_(owner), address_(address.address) {
         const std::string bundle = testbed::readFile(options.authorities);
         client_ = std::make_unique<k4proto::client>(
             paramsOf(profile, address), Bytes(bundle.begin(), bundle.end()), Bytes(),
@@ -169,13 +171,19 @@ private:
     }
 
     bool accepts(const Bytes& certificate, bool verified) {
-        const bool accepted = owner_.accepts({certificate.begin(), certificate.end()}, verified);
+        crypto::x509Cert parsed;
+        const std::string der(certificate.begin(), certificate.end());
+        // Others of the chain are authorities, who need no name.
+        const bool isGateway = !parsed.load(certificate) || !parsed.isCA();
+        const bool known = verified && (!isGateway || isServerAt(der, address_));
+        const bool accepted = owner_.accepts(der, known);
         if (!accepted) refused_ = true;  // to the library, it's a TLS error like any other
         return accepted;
     }
 
     const Options& options_;
     Owner& owner_;
+    const std::string address_;
     std::atomic<bool> refused_ = false;
     std::unique_ptr<k4proto::client> client_;
 };

@@ -1,3 +1,6 @@
+#include <libintl.h>
+
+#include <clocale>
 #include <csignal>
 #include <cstdio>
 
@@ -30,6 +33,10 @@ int main(int argc, char** argv) try {
                      {"--fake", [&] { options.fake = true; }}});
     kvr::log::add_target(std::make_shared<kvr::log::targets::File>("/var/log/kvr.log"));
     kvr::log::reset_external_logger();
+    // Its texts are for users.
+    std::setlocale(LC_CTYPE, "");
+    std::setlocale(LC_MESSAGES, "");
+    bindtextdomain("kvr", "/usr/local/share/locale");
     const int signals = testbed::openSignals({SIGINT, SIGTERM});
     const service::Service service(options);
     std::puts("ready");

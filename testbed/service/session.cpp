@@ -8,6 +8,7 @@
 #include "core/messages/connection.h"
 #include "core/messages/result.h"
 #include "core/users/personals.h"
+#include "k4proto/certificates/cert.h"
 
 namespace service {
 namespace {
@@ -18,6 +19,13 @@ using std::chrono::steady_clock;
 constexpr int calledOff = -3000, connectionFailed = -1034, systemError = -1035,
               noSuchConnection = -1400;
 constexpr int passwordAttempts = 3;
+
+std::string questionAbout(const std::string& certificate, const std::string& server) {
+    crypto::x509Cert parsed;
+    crypto::Description subject, issuer;
+    if (parsed.load({certificate.begin(), certificate.end()})) parsed.info(subject, issuer);
+    return kvr::messages::untrusted_server_question(server, subject.commonName, issuer.commonName);
+}
 
 }  // namespace
 
@@ -289,11 +297,13 @@ bool Session::accepts(const std::string& certificate, bool verified) {
     static constexpr Question question{Tell::TrustQuestion, Ask::TrustServer, Ask::RefuseServer,
                                        60s};
     if (verified) return true;
+    std::string server;
     {
         const std::lock_guard lock(mutex_);
         if (accepted_.contains(certificate)) return true;
+        server = server_;
     }
-    if (!ask(question, kvr::messages::received_cert_not_allowed())) return false;
+    if (!ask(question, questionAbout(certificate, server))) return false;
     const std::lock_guard lock(mutex_);
     accepted_.insert(certificate);
     return true;

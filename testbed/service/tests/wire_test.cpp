@@ -258,7 +258,8 @@ TEST_F(ServiceTest, KeepsTheRecordsOfTlsGateways) {
     front.send(Tls::ListResources);
     const auto wiki = list({{"host", "wiki"}, {"port", 443}, {"status", "good"}});
     EXPECT_EQ(front.hear(), Told(Tell::Resources, wiki.dump()));
-    EXPECT_EQ(ask(Tls::ImportResources, {{"resources", nullptr}}), Told(Tell::ResourcesImported, "0"));
+    EXPECT_EQ(ask(Tls::ImportResources, {{"resources", nullptr}}),
+              Told(Tell::ResourcesImported, "0"));
     front.send(Tls::CountConnections);
     EXPECT_EQ(front.hear(), Told(Tell::ConnectionCount, bytes(0)));
 }
@@ -368,6 +369,19 @@ TEST_F(TunnelTest, AsksWhetherAStrangeGatewayIsTrusted) {
     front_.send(Ask::RefuseServer, request_);
     EXPECT_EQ(next(), final(-1012));
 
+    front_.send(Ask::Connect, request_);
+    EXPECT_EQ(next().first, Tell::TrustQuestion);
+    front_.send(Ask::TrustServer, request_);
+    EXPECT_EQ(next(), final(0));
+}
+
+TEST_F(TunnelTest, AsksWhetherAnotherServersGatewayIsTrusted) {
+    openGateway({"--user", "ivan:secret", "--address", "0.0.0.0"}, "secret");
+    Config store(Personals("ivan", "").CfgPath());
+    _Account profile("office");
+    EXPECT_EQ(store.GetAccount(profile), 0);
+    profile.connections.front().address = "127.0.0.2";
+    EXPECT_EQ(store.ModifyAccount(profile, "", true), 0);
     front_.send(Ask::Connect, request_);
     EXPECT_EQ(next().first, Tell::TrustQuestion);
     front_.send(Ask::TrustServer, request_);
