@@ -25,4 +25,7 @@ inline constexpr auto ssl_server_name_failed = Text("Failed to set server name")
 inline constexpr auto ssl_cipher_failed = Text("Failed to set cipher");
 inline constexpr auto ssl_connecting_failed = Text("Failed to create SSL connection");
 
+/// What came from a TLS gateway.
+KVR_API std::string downloaded_resources(int count, const std::string& server);
+
 }  // namespace kvr::messages

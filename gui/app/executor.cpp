@@ -1,0 +1,106 @@
+#include "gui/app/executor.h"
+
+#include <QEventLoop>
+#include <QThread>
+#include <chrono>
+#include <future>
+#include <thread>
+#include <utility>
+
+#include "core/users/personals.h"
+#include "gui/app/realuser.h"
+
+namespace {
+
+std::unique_ptr<Executor> theInstance;
+
+}  // namespace
+
+Executor* Executor::instance() {
+    if (!theInstance) {
+        theInstance.reset(new Executor);
+        theInstance->initCmdIface();
+    }
+    return theInstance.get();
+}
+
+void Executor::deleteInstance() {
+    theInstance.reset();
+}
+
+Executor::Executor()
+    : tunnels_(
+          {.user = getRealUserName(),
+           .seesAll = Personals::IsRoot(),
+           .command = [this](int command, ParameterBag& bag) { return SendCommand(command, bag); },
+           .giveUp = [this] { Cancel(); },
+           .showState =
+               [this](Enums::ConnectionState state) {
+                   announce(&Executor::changeConnectState, static_cast<int>(state));
+               },
+           .showFailure =
+               [this](const std::string& text) {
+                   announce(&Executor::changeConnectMessage, QString::fromStdString(text), -1);
+               },
+           .tick = [this] { announce(&Executor::checkAgainstCrlModeChanged); }},
+          questions_) {
+    username = getRealUserName();
+    cancelling_.setInterval(100);
+    connect(&cancelling_, &QTimer::timeout, this, [this] {
+        if (!tunnels_.insist()) cancelling_.stop();
+    });
+}
+
+Executor::~Executor() {
+    stop();
+}
+
+void Executor::onApplicationInitialized() {
+    setSeedIntoConnectionRandom();
+    tunnels_.start();
+}
+
+void Executor::stop() {
+    questions_.close();
+    closeCmdIface();
+    tunnels_.stop();
+}
+
+int Executor::run(int command, ParameterBag& bag) {
+    return run([&] { return SendCommand(command, bag); });
+}
+
+int Executor::run(const std::function<int()>& work) {
+    if (QThread::currentThread() != thread()) return work();
+
+    QEventLoop loop;
+    std::packaged_task<int()> task(work);
+    std::future<int> result = task.get_future();
+    std::thread worker([&] {
+        task();
+        QMetaObject::invokeMethod(&loop, "quit", Qt::QueuedConnection);
+    });
+    loop.exec();
+    // The loop also ends when the application quits; then nothing may hold up the worker.
+    if (result.wait_for(std::chrono::seconds(0)) != std::future_status::ready) stop();
+    worker.join();
+    return result.get();
+}
+
+void Executor::ExecuteConnect(const std::string& profile, const KvrSecContainer& password,
+                              const KvrSecContainer& pin, bool storePassword, bool storePin,
+                              int connectionIndex) {
+    lastAddress_.clear();
+    tunnels_.connect({.profile = profile,
+                      .password = password,
+                      .pin = pin,
+                      .storePassword = storePassword,
+                      .storePin = storePin,
+                      .address = connectionIndex});
+}
+
+int Executor::CancelConnect() {
+    if (!tunnels_.cancel()) return -1;
+    cancelling_.start();
+    return 0;
+}

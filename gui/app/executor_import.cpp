@@ -1,0 +1,86 @@
+// Profiles from files: the import itself is the hub's, what a profile lacks is asked here.
+#include <QFile>
+#include <QUrl>
+
+#include "core/messages/messages.h"
+#include "core/misc.h"
+#include "gui/app/executor.h"
+#include "gui/app/texts.h"
+
+namespace Command = UserInterface::Command;
+namespace Param = UserInterface::Param;
+
+namespace {
+
+constexpr int refused = -3000;
+
+// Bits of what an imported profile lacks
+constexpr unsigned int keyStorage = 1u << 24;
+constexpr unsigned int name = 1u << 12;
+
+constexpr UserInterface::ParameterType rootCertificate = 61;  // index in its store, in hexadecimal
+
+}  // namespace
+
+thread_local Executor::TestConnection* Executor::import_ = nullptr;
+
+int Executor::importProfile(const std::string& path, unsigned int flags) {
+    // File dialogs may give a URL.
+    const QString given = qt(path);
+    const QString file = given.startsWith("file:") ? QUrl(given).toLocalFile() : given;
+    if (!QFile(file).open(QIODevice::ReadOnly)) return -1;
+
+    ParameterBag bag;
+    bag.setParam(Param::ProfileFile, file.toStdString());
+    if (flags) bag.setParam(Param::RasVersion, static_cast<int>(flags));
+    TestConnection connection;
+    const int result = run([&] {
+        import_ = &connection;
+        const int result = SendCommand(Command::ImportProfile, bag);
+        import_ = nullptr;
+        return result;
+    });
+    testConnection_ = std::move(connection);
+    if (result == 0) emit updateProfilesList();
+    return result;
+}
+
+void Executor::ExecuteTestConnect() {
+    const TestConnection connection = std::exchange(testConnection_, {});
+    ExecuteConnect(connection.profile, connection.password, connection.pin, false, false, -1);
+}
+
+void Executor::clearTestConnectionCredentials() {
+    testConnection_ = {};
+}
+
+int Executor::fillImportedProfileParams(ParameterBag& bag, unsigned int wanted) {
+    if (wanted & keyStorage) {
+        const auto given = questions_.ask<answer::Storage>([this] { emit requireKeyStorage(); });
+        if (!given) return refused;
+        if (import_) import_->pin = given->pin;
+        bag.numbers.push_back({Param::KeyStorageType, given->type});
+        bag.strings.push_back({Param::KeyStoragePath, given->path});
+        bag.strings.push_back({Param::Pin, plain(given->pin)});
+    }
+    if (wanted & name) {
+        std::string given;
+        const int result = askStringValue(given, translated("Profile Name"),
+                                          qt(kvr::messages::enter_profile_name("")), false, true,
+                                          qt(bag.getStrValue(Param::Name)));
+        if (result) return result;
+        if (import_) import_->profile = given;
+        if (!given.empty()) {
+            std::erase_if(bag.strings, [](const auto& entry) { return entry.id == Param::Name; });
+            bag.strings.push_back({Param::Name, given});
+        }
+    }
+    return 0;
+}
+
+int Executor::getRootCertForLogin(ParameterBag& bag) {
+    const auto given = questions_.ask<answer::RootCertificate>([this] { emit requireRootCert(); });
+    if (given && given->index != -1)
+        bag.strings.push_back({rootCertificate, indexToString(given->index)});
+    return 0;
+}

@@ -1,0 +1,99 @@
+// Passwords of keys that have expired: the service asks for new ones, also in the middle of a
+// connection.
+#include "core/messages/messages.h"
+#include "gui/app/executor.h"
+#include "gui/app/texts.h"
+
+namespace Command = UserInterface::Command;
+namespace Param = UserInterface::Param;
+
+namespace {
+
+constexpr int refused = -3000;
+constexpr int information = 6;
+constexpr int warning = 4;
+
+void add(UserInterface::ParameterBag& bag, int id, const std::shared_ptr<KvrPasswd>& secret) {
+    if (!secret) return;
+    KvrSecContainer bytes;
+    secret->getPasswdContainer(bytes);
+    bag.setParam(id, plain(bytes));
+}
+
+}  // namespace
+
+void Executor::offerNewKeyPassword(const std::string& profile) {
+    if (confirm(qt(kvr::messages::update_key_password_now_question(profile)),
+                MessageType::AskNewKeyPassword)) {
+        updateKeyPasswdOnRequest(profile);
+        return;
+    }
+    passwordAnswerState = KeyPasswordChangeDeclined;
+    displayMessage(kvr::messages::key_password_not_updated(), warning);
+}
+
+void Executor::updateKeyPasswdOnRequest(const std::string& profile) {
+    const std::string password = askNewKeyPassword(getKeyContNameForProfile(profile));
+    int result = refused;
+    if (!password.empty()) {
+        // The waiting connection holds the command lock. It lets this command pass while the slot
+        // for its answer is full.
+        const auto slot = std::make_shared<KvrPasswd>();
+        slot->assign(KvrSecContainer(password));
+        answerPassword = slot;
+
+        ParameterBag bag;
+        bag.setParam(Param::Name, profile);
+        add(bag, Param::KeyPassword, connectPassword);
+        add(bag, Param::Pin, connectPin);
+        result = changeKeyPassword(bag, password);
+        if (result) answerPassword.store({});
+    }
+    // The service waits, the user may take time to read.
+    passwordAnswerState = result ? KeyPasswordChangeDeclined : KeyPasswordChanged;
+    tellOfKeyPassword(result);
+}
+
+std::string Executor::updateTlsKeyPasswdOnRequest(const KeyStorage::key_param& key,
+                                                  StorageType type,
+                                                  const std::string& currentPassword) {
+    std::string password = askNewKeyPassword(key.name);
+    int result = refused;
+    if (!password.empty()) {
+        ParameterBag bag;
+        bag.setParam(Param::KeyStoragePath, key.path);
+        bag.setParam(Param::KeyName, key.name);
+        bag.setParam(Param::KeyIndex, key.index);
+        bag.setParam(Param::KeyStorageType, type);
+        bag.setParam(Param::KeyPassword, currentPassword);
+        result = changeKeyPassword(bag, password);
+    }
+    tellOfKeyPassword(result);
+    return result ? "" : password;
+}
+
+/// Empty: refused.
+std::string Executor::askNewKeyPassword(const std::string& container) {
+    std::string password;
+    bool store = false;
+    askPassword(password, store, true, [=, this] {
+        emit requireNewKeyPassword(qt(container), kvr::messages::key_password_needs_update());
+    });
+    storeAnswerPassword = store;
+    return password;
+}
+
+int Executor::changeKeyPassword(ParameterBag& bag, const std::string& password) {
+    bag.setParam(Param::NewKeyPassword, password);
+    if (storeAnswerPassword) bag.setParam(Param::StorePassword, 1);
+    return SendCommand(Command::ChangeKeyPassword, bag);
+}
+
+void Executor::tellOfKeyPassword(int result) {
+    if (result == 0)
+        displayMessage(kvr::messages::key_password_updated(), information);
+    else
+        displayMessage(std::string(kvr::messages::key_password_update_failed()) + ": " +
+                           kvr::messages::titled_error_string(result),
+                       warning);
+}

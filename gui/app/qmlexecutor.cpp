@@ -1,0 +1,144 @@
+#include "gui/app/qmlexecutor.h"
+
+#include <QCoreApplication>
+#include <QTimer>
+
+#include "core/log/log.h"
+#include "core/messages/messages.h"
+#include "core/settings/older.h"
+#include "core/users/personals.h"
+#include "gui/app/executor.h"
+#include "gui/app/texts.h"
+
+QmlExecutor* QmlExecutor::instance() {
+    static auto* const instance = new QmlExecutor;
+    return instance;
+}
+
+QmlExecutor::QmlExecutor() : executor_(Executor::instance()) {
+    listen();
+    refreshGUISettings();
+    onCheckAgainstCrlModeChanged();
+
+    const Personals user(executor_->username, {});
+    kvr::log::info(R"(QmlExecutor: "%s", "%s", "%s", "%s", autoconnect is "%s")") %
+        user.Username() % "КС1" % user.CfgPath() % user.GuiSettingsPath() %
+        (autoConnect_ ? "true" : "false");
+}
+
+/// Takes what the front end tells to the screens.
+void QmlExecutor::listen() {
+    const auto relay = [this](auto signal, auto receiver) {
+        connect(executor_, signal, this, receiver);
+    };
+    connect(&executor_->questions(), &Questions::openChanged, this, &QmlExecutor::questionChanged);
+
+    relay(&Executor::changeConnectState, &QmlExecutor::onChangeConnectState);
+    relay(&Executor::changeConnectMessage, &QmlExecutor::connectionMessageChanged);
+    relay(&Executor::changeConnectingAddress, &QmlExecutor::connectAddressChanged);
+    relay(&Executor::blockConnect, &QmlExecutor::onBlockConnect);
+    relay(&Executor::checkAgainstCrlModeChanged, &QmlExecutor::onCheckAgainstCrlModeChanged);
+    relay(&Executor::tlsResourcesConfigUpdated, &QmlExecutor::tlsResourcesConfigUpdated);
+    relay(&Executor::tlsResourcesImportStatus, &QmlExecutor::onTlsResourcesImportStatus);
+
+    relay(&Executor::showMessage, &QmlExecutor::onShowMessage);
+    relay(&Executor::requireStringValue, &QmlExecutor::getPassword);
+    relay(&Executor::requirePin, &QmlExecutor::getPin);
+    relay(&Executor::requireKeyPassword,
+          [this](const QString& title, const QString& prompt, bool emptyForbidden,
+                 const QString& container, int attempts) {
+              emit getCertificatePassword(title, prompt, emptyForbidden, tr("Key container"),
+                                          container, attempts);
+          });
+    relay(&Executor::requireUserPassword,
+          [this](const QString& title, const QString& prompt, bool emptyForbidden,
+                 const QString& login, int attempts) {
+              emit getPasswordCustom(title, prompt, emptyForbidden, tr("Login"), login, attempts);
+          });
+    relay(&Executor::requireNewPassword,
+          [this] { emit getNewPassword(tr("Set a new password"), {}, {}); });
+    relay(&Executor::requireNewKeyPassword,
+          [this](const QString& container, const QString& prompt) {
+              emit getNewPassword(prompt, tr("Change password"), container);
+          });
+    relay(&Executor::requestOneTimePassword, &QmlExecutor::getOneTimePassword);
+    relay(&Executor::requireAdminCreds, &QmlExecutor::getAdminCreds);
+    relay(&Executor::requireKeyStorage, &QmlExecutor::getKeyStorageInfo);
+    relay(&Executor::requireRootCert, &QmlExecutor::getRootCertInfo);
+    relay(&Executor::requireTlsUserCert, &QmlExecutor::getTlsUserCertInfo);
+    relay(&Executor::askProxyCredentials, &QmlExecutor::askProxyCredentials);
+    relay(&Executor::askUserToAcceptConfigUpdate, &QmlExecutor::askUserToAcceptConfigUpdate);
+    relay(&Executor::askYesNoShow, &QmlExecutor::showYesNoDlg);
+    relay(&Executor::getEntropy, &QmlExecutor::getEntropy);
+    relay(&Executor::getiButton, &QmlExecutor::askiButtonMessage);
+
+    connect(qApp, &QCoreApplication::aboutToQuit, this, &QmlExecutor::onApplicationAboutToQuit);
+}
+
+void QmlExecutor::onChangeConnectState(int state) {
+    if (std::exchange(connectionState_, state) != state) emit connectStateChanged(state);
+}
+
+/// A message may have two parts, for two notifications.
+void QmlExecutor::connectionMessageChanged(const QString& message, int type) {
+    for (QString part : message.split("|||").mid(0, 2)) {
+        connectMessage_ = part.remove(QChar(0));
+        connectMessageType_ = type;
+        emit connectMessageChanged(connectMessage_, type);
+    }
+}
+
+void QmlExecutor::onShowMessage(const QString& message, int level) {
+    connectMessage_ = message;
+    connectMessageType_ = REPLY_INFO_TYPE;
+    emit showMessage(kvr::messages::log_level(level), message);
+}
+
+void QmlExecutor::tell(const QString& title, const QString& text) {
+    executor_->questions().post<answer::Consent>([=, this] { emit showMessage(title, text); });
+}
+
+void QmlExecutor::onBlockConnect() {
+    isConnectBlock_ = true;
+    emit connectBlock();
+    QTimer::singleShot(std::chrono::seconds(10), this, [this] {
+        isConnectBlock_ = false;
+        emit connectUnblock();
+    });
+}
+
+void QmlExecutor::onCheckAgainstCrlModeChanged() {
+    settings::General settings;
+    settings::load(settings);
+    if (std::exchange(checkCrl_, settings.cert_check_against_crl) != checkCrl_)
+        emit checkCrlChanged();
+}
+
+QString QmlExecutor::currentConnection() const {
+    return qt(executor_->currentConnectionName());
+}
+
+QString QmlExecutor::username() const {
+    return qt(executor_->username);
+}
+
+QString QmlExecutor::appVersion() const {
+    return qt(kvr::messages::version());
+}
+
+bool QmlExecutor::isAdministratorMode() const {
+    return Personals::IsRoot();
+}
+
+bool QmlExecutor::modifyEnableMode() const {
+    return Personals::IsModifyMode();
+}
+
+QString QmlExecutor::applicationTitle() const {
+    return isAdministratorMode() ? tr("Kavrel Velt Client (administrator mode)")
+                                 : tr("Kavrel Velt Client");
+}
+
+QString QmlExecutor::errorString(int error) const {
+    return qt(kvr::messages::error_string(error));
+}

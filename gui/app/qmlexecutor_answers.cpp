@@ -1,0 +1,137 @@
+// The user's answers, on their way to whoever has asked.
+#include "core/log/log.h"
+#include "core/messages/messages.h"
+#include "gui/app/executor.h"
+#include "gui/app/qmlexecutor.h"
+#include "gui/app/systemtray.h"
+#include "gui/app/texts.h"
+
+int QmlExecutor::question() const {
+    return executor_->questions().open();
+}
+
+void QmlExecutor::dismissQuestion(int number) {
+    Questions& questions = executor_->questions();
+    if (number == 0 || number != questions.open()) return;
+    // A closed window means no, and some have to be told so.
+    if (questions.answer(answer::YesNo{false})) return;
+    if (questions.answer(answer::TlsCertificate{}))
+        executor_->setTlsUserCert(-1);
+    else if (questions.answer(answer::ConfigUpdate{}))
+        executor_->rejectTLSServerConfigUpdate();
+    else
+        questions.dismiss(number);
+}
+
+void QmlExecutor::setImportConfigPassword(const QString& password) {
+    executor_->setProfilePassword(password.toStdString());
+}
+
+void QmlExecutor::setOneTimePassword(const QString& password) {
+    executor_->setProfilePassword(password.toStdString());
+}
+
+void QmlExecutor::rejectPasswordDialog() {
+    executor_->rejectPassword();
+}
+
+void QmlExecutor::reject2Fa() {
+    const QString text = tr("Connection atttempt was cancelled by user");
+    SystemTray::instance()->showMessage(text, SystemTray::Information);
+    kvr::log::info("%s") % text.toStdString();
+    executor_->rejectPassword();
+}
+
+void QmlExecutor::onOneTimePasswordTimeout() {
+    SystemTray::instance()->showMessage(kvr::messages::otp_timeout_expired());
+    emit oneTimePasswordTimeout();
+}
+
+void QmlExecutor::setAdminCreds(const QString& username, const QString& password) {
+    executor_->setAdminCredentials(username.toStdString(), password.toStdString());
+}
+
+void QmlExecutor::rejectAdminCreds() {
+    executor_->rejectAdminCredentials();
+}
+
+void QmlExecutor::setKeyStorageInfo(const QByteArray& path, const QString& pin, int type) {
+    executor_->setKeyStorageInfo(path.toStdString(), pin.toStdString(), type);
+}
+
+void QmlExecutor::entropyReady(const QByteArray& seed) {
+    executor_->setEntropyReady(seed);
+}
+
+void QmlExecutor::entropyCanceled() {
+    executor_->setEntropyCanceled();
+}
+
+void QmlExecutor::entropyFailed() {
+    executor_->setEntropyFailed();
+}
+
+void QmlExecutor::acceptConnection() {
+    executor_->setConnectionAccepted(true);
+}
+
+void QmlExecutor::userAction() {
+    executor_->resetWaitUserAction();
+}
+
+void QmlExecutor::setYesNoDlgResult(const QString& answer) {
+    executor_->setYesNoDlgResult(answer);
+}
+
+void QmlExecutor::rootCertInfoReady(int index) {
+    executor_->setRootCert(index);
+}
+
+void QmlExecutor::tlsUserCertInfoReady(int index) {
+    if (index != -1) checkCertKeys(index);
+    executor_->setTlsUserCert(index);
+    executor_->questions().answer(answer::TlsCertificate{});
+}
+
+void QmlExecutor::setProxyCredentialsData(const QString& domain, const QString& login,
+                                          const QString& password, bool store) {
+    executor_->setProxyCredentialsData(domain, login, password, store);
+    executor_->questions().answer(answer::ProxyCredentials{});
+}
+
+void QmlExecutor::acceptTLSServerConfigUpdate() {
+    executor_->acceptTLSServerConfigUpdate();
+    executor_->questions().answer(answer::ConfigUpdate{});
+}
+
+void QmlExecutor::rejectTLSServerConfigUpdate() {
+    executor_->rejectTLSServerConfigUpdate();
+    executor_->questions().answer(answer::ConfigUpdate{});
+}
+
+void QmlExecutor::onKeyBindingAnswerGiven(const QString& storagePath, int keyIndex,
+                                          const QString& keyName, const QString& storagePin,
+                                          int storageType, int rasVersion) {
+    executor_->questions().answer(answer::KeyBinding{.storagePath = storagePath.toStdString(),
+                                                     .storagePin = secret(storagePin),
+                                                     .storageType = storageType,
+                                                     .keyIndex = keyIndex,
+                                                     .keyName = keyName.toStdString(),
+                                                     .rasVersion = rasVersion});
+}
+
+bool QmlExecutor::getShowSaveLabel() const {
+    return executor_->getShowSaveLabel();
+}
+
+void QmlExecutor::setStorePassword(bool store) {
+    storePassword_ = store;
+    executor_->setStorePassword(store);
+    emit storePasswordChanged(store);
+}
+
+void QmlExecutor::setStorePin(bool store) {
+    storePin_ = store;
+    executor_->setStorePin(store);
+    emit storePinChanged(store);
+}

@@ -1,0 +1,149 @@
+// Connecting from the screens.
+#include <QEventLoop>
+#include <QTimer>
+#include <chrono>
+#include <stdexcept>
+
+#include "core/config/config.h"
+#include "core/keys/keystorage.h"
+#include "core/log/log.h"
+#include "core/users/personals.h"
+#include "gui/app/executor.h"
+#include "gui/app/qmlexecutor.h"
+#include "gui/app/systemtray.h"
+#include "gui/app/texts.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+KvrSecContainer stored(const KvrPasswd& password) {
+    KvrSecContainer out;
+    password.getPasswdContainer(out);
+    return out;
+}
+
+}  // namespace
+
+/// Reads a stored profile, warns of what expires, and sees to the iButton that may hold its key.
+/// False: there is nothing to connect with.
+bool QmlExecutor::prepare(_Account& profile) {
+    try {
+        const Config config(Personals(executor_->username, {}).CfgPath());
+        if (config.GetAccount(profile) < 0) {
+            kvr::log::debug("Cannot get profile with name \"%s\" from config") % profile.name;
+            return false;
+        }
+    } catch (const std::exception& error) {
+        kvr::log::error("Cannot read the profiles: %s") % error.what();
+        return false;
+    }
+    if (profile.userConfig.authType == CertAuth) {
+        try {
+            checkCertKeys(std::stoi(profile.userConfig.cert, nullptr, 16));
+        } catch (const std::logic_error& error) {
+            kvr::log::error("Cannot convert certificate index from string to int: %s") %
+                error.what();
+        }
+    }
+    return executor_->getKeyStorTypeForProfile(profile) != KeyStorage::IBUTTON ||
+           askUserToTouchIButton();
+}
+
+void QmlExecutor::connectWithProfile(const QString& name, const QString& password,
+                                     const QString& pin, int address) {
+    _Account profile(name.toStdString());
+    if (!prepare(profile)) return;
+    executor_->ExecuteConnect(profile.name, secret(password), secret(pin), storePassword_,
+                              storePin_, address);
+    storePassword_ = storePin_ = false;
+}
+
+bool QmlExecutor::connectWithDefaultProfile(int address) {
+    KvrParamsStruct params;
+    try {
+        Config(Personals(executor_->username, {}).CfgPath()).GetParams(params);
+    } catch (const std::exception& error) {
+        kvr::log::error("Cannot read the profiles: %s") % error.what();
+    }
+    if (params.defAccount.empty()) {
+        kvr::log::debug("Default profile is not set");
+        return false;
+    }
+    _Account profile(params.defAccount);
+    if (!prepare(profile)) return false;
+    executor_->ExecuteConnect(profile.name, stored(profile.userConfig.password),
+                              stored(profile.userConfig.pin), false, false, address);
+    return true;
+}
+
+void QmlExecutor::setTestConnection() {
+    executor_->ExecuteTestConnect();
+}
+
+void QmlExecutor::rejectTestConnection() {
+    executor_->clearTestConnectionCredentials();
+}
+
+void QmlExecutor::disconnectLink() {
+    executor_->CancelConnect();
+}
+
+void QmlExecutor::importProfile(const QString& file) {
+    const int result = executor_->importProfile(file.toStdString(), 0);
+    switch (result) {
+        case 1345:
+            emit profileImportStatus(ProfileImportedNeedAuthInfo);
+            break;
+        case 1341:
+            emit profileImportStatus(ProfileImportedNeedKeyInfo);
+            break;
+        case -3000:
+            emit profileImportStatus(ProfileImportInterrupted);
+            break;
+        default:
+            emit profileImportStatus(result);
+    }
+}
+
+void QmlExecutor::onApplicationInitialized() {
+    executor_->onApplicationInitialized();
+    SystemTray::instance()->showTray();
+    SystemTray::instance()->refreshFavorites();
+    updateSystemTrayIcon();
+    QTimer::singleShot(3s, this, [this] { checkCertKeys(); });
+    QTimer::singleShot(5s, this, [this] {
+        if (connectionState_ == Enums::STATE_FREE && autoConnect_) connectWithDefaultProfile();
+    });
+}
+
+/// Handles events until an identifier touches the reader. False: the time is up.
+bool QmlExecutor::awaitIButton(std::chrono::milliseconds limit) {
+    QEventLoop loop;
+    QTimer look;
+    connect(&look, &QTimer::timeout, &loop, [&] {
+        if (checkiButton() == 0) loop.quit();
+    });
+    look.start(15ms);
+    QTimer::singleShot(limit, &loop, &QEventLoop::quit);
+    loop.exec();
+    return checkiButton() == 0;
+}
+
+/// The screens take the request away when the connection stands or has failed.
+bool QmlExecutor::askUserToTouchIButton() {
+    if (checkiButton() == 0) return true;
+    emit showIButtonRequest(
+        tr("Touch identificator and hold it until a connection is established"));
+    return awaitIButton(150s);
+}
+
+void QmlExecutor::askiButtonMessage() {
+    bool ready = checkiButton() == 0;
+    if (!ready) {
+        emit showIButtonRequest(tr("Touch identificator..."));
+        ready = awaitIButton(1s);
+        emit closeIButtonRequest();
+    }
+    executor_->setiButtonReadyness(ready);
+}

@@ -1,0 +1,54 @@
+// The end of the program, and what the tray shows until then.
+#include <QCoreApplication>
+#include <QEventLoop>
+#include <QTimer>
+#include <chrono>
+
+#include "core/log/log.h"
+#include "core/settings/globalsettings.h"
+#include "gui/app/executor.h"
+#include "gui/app/qmlexecutor.h"
+#include "gui/app/systemtray.h"
+
+void QmlExecutor::quitApplication(bool disconnect) {
+    end(disconnect);
+    QCoreApplication::quit();
+}
+
+/// When something else quits the application.
+void QmlExecutor::onApplicationAboutToQuit() {
+    end(autoDisconnect_);
+}
+
+void QmlExecutor::end(bool disconnect) {
+    if (std::exchange(ended_, true)) return;
+    executor_->questions().close();
+    if (disconnect) {
+        kvr::log::debug("Disconnecting on exit...");
+        executor_->CancelConnect();
+        if (connectionState_ != Enums::STATE_FREE) {
+            QEventLoop loop;
+            connect(this, &QmlExecutor::connectStateChanged, &loop, [&](int state) {
+                if (state == Enums::STATE_FREE) loop.quit();
+            });
+            QTimer::singleShot(std::chrono::milliseconds(4500), &loop, &QEventLoop::quit);
+            loop.exec();
+        }
+    }
+    executor_->stop();
+    kvr::log::debug("Application is terminating...");
+}
+
+void QmlExecutor::updateSystemTrayIcon() {
+    GlobalSettings settings;
+    const bool simple = settings.loadConfig() && settings.getData().simple_mode;
+
+    QString toolTip = tr("Kavrel Velt Client");
+    if (!checkCrl_) toolTip += ". " + tr("CRL checking disabled");
+    if (simple) toolTip += ". " + tr("Simplified connection mode enabled");
+    SystemTray::instance()->updateToolTip(toolTip);
+
+    const QString state = connectionState_ == Enums::STATE_CONNECTED ? "connected" : "disconnected";
+    const QString warning = !checkCrl_ || simple ? "-warn" : "";
+    SystemTray::instance()->updateTrayIcon(":/images/tray/velt-" + state + warning + ".png");
+}

@@ -1,0 +1,6 @@
+// On whose behalf the program runs, which may have been started with the rights of another.
+#pragma once
+
+#include <string>
+
+std::string getRealUserName();

@@ -1,0 +1,61 @@
+// The program's icon in the tray of the desktop, its menu, and all notifications.
+//
+// It decides nothing: what the user chooses becomes a signal, which the main screen handles. In QML
+// it is called systemTray.
+#pragma once
+
+#include <QObject>
+#include <QString>
+
+class QAbstractItemModel;
+
+class SystemTray : public QObject {
+    Q_OBJECT
+
+public:
+    /// Created by the first call, in the GUI thread.
+    static SystemTray* instance();
+    /// Before the application object goes.
+    static void deleteInstance();
+
+    enum MessageType { None, Information, Warning, Critical };
+
+public slots:
+    void showTray();
+    void hideTray();
+    void updateTrayIcon(const QString& path);
+    void updateToolTip(const QString& text);
+    /// The first entry of the menu; an empty text hides it.
+    void updateDefaultActionText(const QString& text);
+    void enableConnectionsMenu();
+    void disableConnectionsMenu();
+    void updateConnections(QAbstractItemModel* profiles);  // a ProfilesModel
+    void refreshFavorites();
+
+    /// Notifications, from any thread. `resizable` makes no difference.
+    void showMessage(const QString& text, bool resizable = false) {
+        showMessage({}, text, Information, resizable);
+    }
+    void showMessage(const QString& text, int type, bool resizable = false) {
+        showMessage({}, text, type, resizable);
+    }
+    void showMessage(const QString& title, const QString& text, int type, bool resizable = false);
+
+public:
+    /// Would take the text for `resizable`.
+    void showMessage(const QString& title, const char* text) = delete;
+
+signals:
+    void signalShow();
+    void signalQuit();
+    void signalConnect(int index);  // row of the profile
+    void signalDefaultConnect();
+    void signalTrayDoubleClicked();
+    void signalGoToLink(QString link);
+    void signalSettings();
+    void signalBreakTlsConnections();
+
+private:
+    SystemTray();
+    ~SystemTray() override;
+};

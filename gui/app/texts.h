@@ -1,0 +1,26 @@
+// Texts on their way between the core, Qt and memory that forgets them.
+#pragma once
+
+#include <QCoreApplication>
+#include <QString>
+#include <string>
+
+#include "core/secrets/kvr_mask_scontainer.h"
+
+inline std::string plain(const KvrSecContainer& secret) {
+    return {reinterpret_cast<const char*>(secret.data()), secret.size()};
+}
+
+inline KvrSecContainer secret(const QString& text) {
+    const QByteArray bytes = text.toUtf8();
+    return KvrSecContainer(bytes.toStdString());
+}
+
+inline QString qt(const std::string& text) {
+    return QString::fromStdString(text);
+}
+
+/// A text of the controller in the user's language.
+inline QString translated(const char* text) {
+    return QCoreApplication::translate("QmlExecutor", text);
+}

@@ -1,0 +1,255 @@
+#include "gui/app/tunnels.h"
+
+#include <algorithm>
+#include <array>
+#include <chrono>
+#include <cstring>
+#include <utility>
+
+#include "common/wipe.h"
+#include "core/hub/commands.h"
+#include "core/log/log.h"
+#include "core/messages/messages.h"
+
+using UserInterface::ParameterBag;
+namespace Command = UserInterface::Command;
+namespace Param = UserInterface::Param;
+
+namespace {
+
+constexpr int serviceUnreachable = -1080;
+
+/// These two are told to the user elsewhere.
+bool isSilent(int result) {
+    return result == -1055 || result == -1024;
+}
+
+std::string plain(const KvrSecContainer& secret) {
+    return {reinterpret_cast<const char*>(secret.data()), secret.size()};
+}
+
+/// Several tunnels may be in several states: what happens is shown before what stands.
+Tunnels::State combine(const std::list<session_state>& sessions) {
+    constexpr std::array order = {
+        std::pair(SessionStatus::Disconnecting, Enums::STATE_DISCONNECTING),
+        std::pair(SessionStatus::Reconnecting, Enums::STATE_RECONNECTING),
+        std::pair(SessionStatus::Connecting, Enums::STATE_CONNECTING),
+        std::pair(SessionStatus::Connected, Enums::STATE_CONNECTED),
+    };
+    for (const auto& [status, state] : order)
+        if (std::ranges::any_of(sessions, [&](const auto& s) { return s.status == status; }))
+            return state;
+    return Enums::STATE_FREE;
+}
+
+template <std::size_t Size>
+std::string text(const char (&field)[Size]) {
+    return {field, strnlen(field, Size)};
+}
+
+}  // namespace
+
+Tunnels::Tunnels(Program program, Questions& questions)
+    : program_(std::move(program)), questions_(questions) {}
+
+void Tunnels::start() {
+    thread_ = std::thread([this] { run(); });
+}
+
+void Tunnels::stop() {
+    {
+        const std::lock_guard lock(mutex_);
+        stopped_ = true;
+    }
+    changed_.notify_all();
+    if (thread_.joinable()) thread_.join();
+}
+
+void Tunnels::connect(Connection connection) {
+    const std::lock_guard lock(mutex_);
+    const Request* before = last();
+    if (before && before->kind == Request::Connect && !before->cancelled &&
+        before->connection.profile == connection.profile)
+        return;
+    profile_ = connection.profile;
+    show(Enums::STATE_CONNECTING);
+    enqueue({.kind = Request::Connect,
+             .connection = std::move(connection),
+             .errand = std::make_shared<Questions::Errand>()});
+}
+
+void Tunnels::disconnect() {
+    const std::lock_guard lock(mutex_);
+    const Request* before = last();
+    if (before && before->kind == Request::Disconnect) return;
+    if (errand_) questions_.end(*errand_);
+    show(Enums::STATE_DISCONNECTING);
+    enqueue({.kind = Request::Disconnect});
+}
+
+bool Tunnels::cancel() {
+    {
+        const std::lock_guard lock(mutex_);
+        if (state_ == Enums::STATE_FREE) return false;
+        Request* request = last();
+        if (request && request->kind == Request::Connect) {
+            request->cancelled = true;
+            questions_.end(*request->errand);
+            if (request == running_) program_.giveUp();
+            show(Enums::STATE_DISCONNECTING);
+            return true;
+        }
+    }
+    disconnect();
+    return true;
+}
+
+bool Tunnels::insist() {
+    const std::lock_guard lock(mutex_);
+    if (!running_ || !running_->cancelled) return false;
+    program_.giveUp();
+    return true;
+}
+
+void Tunnels::post(std::function<void()> work) {
+    const std::lock_guard lock(mutex_);
+    enqueue({.kind = Request::Other, .work = std::move(work)});
+}
+
+Tunnels::State Tunnels::state() const {
+    const std::lock_guard lock(mutex_);
+    return state_;
+}
+
+std::string Tunnels::profile() const {
+    const std::lock_guard lock(mutex_);
+    return profile_;
+}
+
+session_state Tunnels::session() const {
+    const std::lock_guard lock(mutex_);
+    return session_;
+}
+
+std::shared_ptr<Questions::Errand> Tunnels::errand() const {
+    const std::lock_guard lock(mutex_);
+    return errand_;
+}
+
+/// The last one that is about tunnels.
+Tunnels::Request* Tunnels::last() {
+    const auto found = std::find_if(requests_.rbegin(), requests_.rend(),
+                                    [](const Request& r) { return r.kind != Request::Other; });
+    return found == requests_.rend() ? nullptr : &*found;
+}
+
+void Tunnels::show(State state) {
+    if (std::exchange(state_, state) != state) program_.showState(state);
+}
+
+void Tunnels::enqueue(Request request) {
+    requests_.push_back(std::move(request));
+    changed_.notify_all();
+}
+
+void Tunnels::run() {
+    std::unique_lock lock(mutex_);
+    while (!stopped_) {
+        bool failed = false;
+        std::string shown;
+        while (!stopped_ && !requests_.empty()) {
+            running_ = &requests_.front();
+            if (running_->errand) errand_ = running_->errand;
+            const bool skipped = running_->cancelled;
+            lock.unlock();
+            if (!skipped) carryOut(*running_, failed, shown);
+            lock.lock();
+            running_ = nullptr;
+            requests_.pop_front();
+        }
+        if (stopped_) return;
+
+        lock.unlock();
+        program_.tick();
+        watch(failed, shown);
+        lock.lock();
+        changed_.wait_for(lock, std::chrono::seconds(1),
+                          [this] { return stopped_ || !requests_.empty(); });
+    }
+}
+
+/// Tells whether the last connection has failed, and what the user was shown of that.
+void Tunnels::carryOut(Request& request, bool& failed, std::string& shown) {
+    if (request.kind == Request::Other) return request.work();
+    failed = false;
+    if (request.kind == Request::Disconnect) {
+        kvr::log::debug("Send disconnect command");
+        ParameterBag none;
+        program_.command(Command::Disconnect, none);
+        return;
+    }
+
+    const Questions::For errand(request.errand);
+    const int result = make(request.connection);
+    if (result >= 0) return;
+    const std::lock_guard lock(mutex_);
+    // Nobody waits any more for the answers to what is still being asked.
+    questions_.end(*request.errand);
+    errand_ = std::make_shared<Questions::Errand>();
+    if (!isSilent(result)) program_.showFailure(shown = kvr::messages::error_string(result));
+    failed = !request.cancelled;
+}
+
+int Tunnels::make(const Connection& connection) {
+    ParameterBag bag;
+    const auto add = [&](int id, std::string text) {
+        if (!text.empty()) bag.strings.push_back({id, std::move(text)});
+    };
+    add(Param::Name, connection.profile);
+    add(Param::Password, plain(connection.password));
+    add(Param::Pin, plain(connection.pin));
+    if (connection.storePassword) bag.setParam(Param::StorePassword, 1);
+    bag.setParam(Param::OfferToStore, 1);
+    if (connection.storePin) bag.setParam(Param::StorePin, 1);
+    if (connection.address != -1) bag.setParam(Param::Address, connection.address);
+
+    kvr::log::debug("Send connect command");
+    const int result = program_.command(Command::Connect, bag);
+    for (auto& parameter : bag.strings) kvr::wipe(parameter.value.data(), parameter.value.size());
+    return result;
+}
+
+void Tunnels::watch(bool failed, std::string shown) {
+    ParameterBag bag;
+    const int result = program_.command(Command::Statistics, bag);
+    if (result >= 0 && bag.numbers.empty()) failed = false;
+
+    const std::lock_guard lock(mutex_);
+    for (const auto& [id, code] : bag.numbers) {
+        if (id != Param::Result || code == 0 || isSilent(code)) continue;
+        failed = true;
+        const std::string text = kvr::messages::error_string(code);
+        if (text != shown) program_.showFailure(shown = text);
+    }
+    const State now = combine(bag.sessions);
+    if (now == Enums::STATE_CONNECTED) {
+        const auto own = std::ranges::find_if(bag.sessions, [this](const session_state& session) {
+            return program_.seesAll || text(session.user) == program_.user;
+        });
+        if (own != bag.sessions.end()) session_ = *own;
+    }
+
+    // The state of a later request shows already.
+    if (!requests_.empty()) return;
+    if (now != Enums::STATE_FREE) {
+        if (now == Enums::STATE_CONNECTED && state_ != now) profile_ = text(session_.profile);
+        show(now);
+    } else if (failed) {
+        show(Enums::STATE_FAILED);
+    } else if (result >= 0 || result == serviceUnreachable) {
+        errand_.reset();
+        profile_.clear();
+        show(Enums::STATE_FREE);
+    }
+    // Otherwise nobody knows, and a tunnel may well be up.
+}
