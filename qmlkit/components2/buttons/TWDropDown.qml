@@ -1,0 +1,11 @@
+import twcomponents 2.0
+
+// A button that opens a menu below itself.
+TWButton {
+    id: control
+
+    property TWContextMenu menu
+    property real menuWidth: width
+
+    onClicked: if (menu) menu.popup(control, 0, height + 4)
+}
