@@ -38,6 +38,8 @@ public:
     auto begin() const { return bytes_.begin(); }
     auto end() const { return bytes_.end(); }
     bool operator==(const Secret&) const = default;
+    /// The same bytes for those who take texts.
+    std::string_view text() const { return {reinterpret_cast<const char*>(data()), size()}; }
 
     /// Takes a copy, which may come from the container itself.
     void assign(const void* bytes, std::size_t size) {

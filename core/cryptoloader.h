@@ -11,4 +11,13 @@ public:
     static void destroy();
     /// Starts it anew while nobody uses it. False: that failed.
     static bool reinit();
+
+    /// A user for as long as it lives.
+    class Use {
+    public:
+        Use() { init(); }
+        ~Use() { destroy(); }
+        Use(const Use&) = delete;
+        Use& operator=(const Use&) = delete;
+    };
 };

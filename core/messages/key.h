@@ -10,6 +10,7 @@ namespace kvr::messages {
 
 // Key storages
 inline constexpr auto key_storage = Text("Key storage");
+inline constexpr auto system_key_storage = Text("System");  // the user's own, on this machine
 inline constexpr auto select_key_storage = Text("Select a key storage");
 inline constexpr auto select_key_storage_to_import =
     Text("Please select a key storage media containing a key container to import");
@@ -26,6 +27,8 @@ inline constexpr auto pkey_save_failed_no_free_space =
     Text("Failed to save the private key. Not enough space");
 
 // Key containers
+inline constexpr auto key = Text("Key");
+inline constexpr auto unnamed_key = Text("[ unnamed key ]");
 inline constexpr auto key_container = Text("Key container");
 inline constexpr auto enter_key_container_name = Text("Enter a key container name");
 inline constexpr auto select_key_container = Text("Select a key container");

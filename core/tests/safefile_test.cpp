@@ -65,6 +65,16 @@ TEST_F(SafeFile, ANewFileNeverTakesThePlaceOfAnother) {
     EXPECT_EQ(files(), 1u);
 }
 
+TEST_F(SafeFile, ANewDirectoryIsMadeOnce) {
+    EXPECT_TRUE(createDir(at("a"), 0755));
+    EXPECT_FALSE(createDir(at("a"), 0755));
+    EXPECT_EQ(errno, EEXIST);
+    replaceFile(at("a/file"), "");
+    for (const char* name : {"a/file", "a"}) EXPECT_TRUE(removeEntry(at(name))) << name;
+    EXPECT_FALSE(removeEntry(at("a")));
+    EXPECT_EQ(errno, ENOENT);
+}
+
 TEST_F(SafeFile, AFailedWriteLeavesTheOldContent) {
     replaceFile(at("a"), "old");
     {
@@ -116,7 +126,13 @@ TEST_F(SafeFile, RootDoesNotFollowTheLinksOfAUser) {
     for (const char* name : {"home/file", "home/hard"}) {
         EXPECT_FALSE(giveFile(at(name), user)) << name;
         EXPECT_EQ(openFile(at(name), O_WRONLY, 0, user), -1) << name;
+        EXPECT_TRUE(removeEntry(at(name), user)) << name;
     }
+    fs::create_directory(at("target/inner"));
+    for (const auto& act : {removeEntry(at("home/directory/inner"), user),
+                            createDir(at("home/directory/new"), 0755, user)})
+        EXPECT_FALSE(act);
+    EXPECT_TRUE(removeEntry(at("target/inner"), user));
     EXPECT_FALSE(ensureDir(at("home/directory"), 0755, user));
     EXPECT_FALSE(ensureDir(at("home/directory/new"), 0755, user));
     EXPECT_EQ(readFile(at("secret")), "root's");

@@ -201,6 +201,21 @@ bool ensureDir(const std::string& path, mode_t mode, std::optional<Owner> owner)
     return directory && (!owner || fchown(directory.get(), owner->uid, owner->gid) == 0);
 }
 
+bool createDir(const std::string& path, mode_t mode, std::optional<Owner> owner) {
+    const Place place = find(path, owner);
+    return place.directory && mkdirat(place.directory.get(), place.name.c_str(), mode) == 0 &&
+           ensureDir(path, mode, owner);
+}
+
+bool removeEntry(const std::string& path, std::optional<Owner> owner) {
+    if (!foreign(owner)) return std::remove(path.c_str()) == 0;
+    const Place place = find(path, owner);
+    const auto remove = [&](int flags) {
+        return unlinkat(place.directory.get(), place.name.c_str(), flags) == 0;
+    };
+    return place.directory && (remove(0) || (errno == EISDIR && remove(AT_REMOVEDIR)));
+}
+
 bool giveFile(const std::string& path, Owner owner, mode_t allowed) {
     const Descriptor file = openAt(find(path, owner), O_RDONLY, 0);
     struct stat status;

@@ -48,6 +48,12 @@ KVR_API bool createFile(const std::string& path, std::string_view text, mode_t m
 /// there, or not the owner's.
 KVR_API bool ensureDir(const std::string& path, mode_t mode, std::optional<Owner> owner = {});
 
+/// Makes one new directory. False, and errno: there is one already (EEXIST), or it cannot be made.
+KVR_API bool createDir(const std::string& path, mode_t mode, std::optional<Owner> owner = {});
+
+/// Removes a file, a link or an empty directory. False, and errno, when that fails.
+KVR_API bool removeEntry(const std::string& path, std::optional<Owner> owner = {});
+
 /// Gives an existing regular file to its owner, and takes away the rights that `allowed` does not
 /// have.
 KVR_API bool giveFile(const std::string& path, Owner owner, mode_t allowed = 07777);

@@ -30,7 +30,7 @@ TEST_F(Started, SecretsLeaveNoCopiesInMemory) {
     };
     const auto& shared = K3Proto::System::sharedKeys();
     const auto written = testbed::keyFile({shared.magic, shared.internal_key, shared.new_key},
-                                          password, counting<8>(0), view(key), "");
+                                          password, counting<8>(0), view(key), u"");
     const K3Proto::KeyContainer::Info file{{written.begin(), written.end()}, password, seed};
     K3Proto::CertRequest::Info request;
     request.password = password;

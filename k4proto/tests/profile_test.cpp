@@ -94,13 +94,13 @@ protected:
     static constexpr std::uint64_t ticks = (setTime + 11'644'473'600) * 10'000'000;
     const testbed::Bytes start = Bytes(8, 9);
     const testbed::Bytes record =
-        testbed::profileKey(mixer, "key", start, user().key, "Office", ticks);
+        testbed::profileKey(mixer, "key", start, user().key, u"Office", ticks);
     const std::string documentV4 = testbed::documentV4(user(), record, "Office"),
                       documentV3 = testbed::documentV3(user(), record);
     const Bytes plainV4 = bytesOf(documentV4),
                 fileV4 = testbed::profileV4({salt, mac}, "profile", documentV4),
                 fileV3 = testbed::profileV3("profile", documentV3),
-                keyFile = testbed::keyFile({tag, body, mixer}, "key", start, user().key, "", ticks);
+                keyFile = testbed::keyFile({tag, body, mixer}, "key", start, user().key, u"", ticks);
 
     const K4SecContainer profile{std::string_view("profile")}, key{std::string_view("key")},
         fresh{std::string_view("new")}, wrong{std::string_view("wrong")}, none;

@@ -25,7 +25,7 @@ protected:
         for (auto& byte : bytes) byte = static_cast<std::uint8_t>(first++);
         return bytes;
     }
-    std::string record(std::string_view name) const {
+    std::string record(std::u16string_view name) const {
         const auto bytes =
             testbed::profileKey(mixer, "password", counting(8, 200), plain, name, time);
         return {bytes.begin(), bytes.end()};
@@ -41,21 +41,21 @@ protected:
 
 TEST_F(OldKeysTest, OpensTheRecordOfAProfile) {
     unsigned long long set_time = 0;
-    EXPECT_EQ(CSPDecryptPrivateKeyImpl(record("Office"), password, key, set_time), 0);
+    EXPECT_EQ(CSPDecryptPrivateKeyImpl(record(u"Office"), password, key, set_time), 0);
     EXPECT_EQ(key.body(), K4SecContainer(plain));
     EXPECT_EQ(set_time, 1'655'526'400);
 
     std::wstring name = L"The ";
-    EXPECT_EQ(CSPGetPrivateKeyName(record("Office"), name), 0);
+    EXPECT_EQ(CSPGetPrivateKeyName(record(u"Office"), name), 0);
     EXPECT_EQ(name, L"The Office");
-    const std::string longest(64, 'x');
+    const std::u16string longest(64, u'x');
     EXPECT_EQ(CSPGetPrivateKeyName(record(longest), name), 0);
     EXPECT_EQ(name, L"The Office" + std::wstring(64, L'x'));
 }
 
 TEST_F(OldKeysTest, OpensAKeyFile) {
     const Bytes file =
-        testbed::keyFile({tag, body, mixer}, "password", counting(8, 200), plain, "Office", time);
+        testbed::keyFile({tag, body, mixer}, "password", counting(8, 200), plain, u"Office", time);
     topsecretkey_struct opened{};
     EXPECT_TRUE(validateTopSecretKeyImpl(file, nullptr));
     EXPECT_TRUE(validateTopSecretKeyImpl(file, &opened));
@@ -73,7 +73,7 @@ TEST_F(OldKeysTest, OpensAKeyFile) {
 }
 
 TEST_F(OldKeysTest, RefusalsLeaveTheKeyAlone) {
-    const std::string good = record("Office");
+    const std::string good = record(u"Office");
     const K4SecContainer before = key.body();
     unsigned long long set_time = 5;
     std::wstring name = L"old";

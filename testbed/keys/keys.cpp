@@ -32,9 +32,11 @@ Bytes sealed(std::string_view password, View start, View key, View mixer) {
 }
 
 // Fields in fixed places, least significant byte first.
-void putName(Bytes& to, std::size_t at, std::string_view name) {
-    for (std::size_t i = 0; i < name.size(); ++i)
-        to.at(at + 2 * i) = static_cast<std::uint8_t>(name[i]);
+void putName(Bytes& to, std::size_t at, std::u16string_view name) {
+    for (const char16_t unit : name) {
+        to.at(at++) = static_cast<std::uint8_t>(unit);
+        to.at(at++) = static_cast<std::uint8_t>(unit >> 8);
+    }
 }
 void putTime(Bytes& to, std::size_t at, std::uint64_t time) {
     for (std::size_t i = 0; i < 8; ++i) to.at(at + i) = static_cast<std::uint8_t>(time >> 8 * i);
@@ -59,7 +61,7 @@ Bytes olderStoredKey(std::string_view password, View start, View key, View seed,
 }
 
 Bytes keyFile(const KeyFileKind& kind, std::string_view password, View start, View key,
-              std::string_view name, std::uint64_t time) {
+              std::u16string_view name, std::uint64_t time) {
     Bytes body = sealed(password, start, key, kind.mixer);
     body.resize(248);
     putTime(body, 112, time);
@@ -69,8 +71,8 @@ Bytes keyFile(const KeyFileKind& kind, std::string_view password, View start, Vi
     return file;
 }
 
-Bytes profileKey(View mixer, std::string_view password, View start, View key, std::string_view name,
-                 std::uint64_t time) {
+Bytes profileKey(View mixer, std::string_view password, View start, View key,
+                 std::u16string_view name, std::uint64_t time) {
     Bytes record(389);
     putName(record, 0, name);
     append(record, sealed(password, start, key, mixer));

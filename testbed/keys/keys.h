@@ -21,10 +21,10 @@ struct KeyFileKind {
 /// A key file: 312 bytes. The name has up to 64 characters; the time when the password was set
 /// counts 100 ns since 1601.
 Bytes keyFile(const KeyFileKind& kind, std::string_view password, View start, View key,
-              std::string_view name, std::uint64_t time = 0);
+              std::u16string_view name, std::uint64_t time = 0);
 
 /// The record that connection profiles carry: 445 bytes.
-Bytes profileKey(View mixer, std::string_view password, View start, View key, std::string_view name,
-                 std::uint64_t time);
+Bytes profileKey(View mixer, std::string_view password, View start, View key,
+                 std::u16string_view name, std::uint64_t time);
 
 }  // namespace testbed

@@ -48,13 +48,13 @@ int main(int count, char** arguments) try {
 
     const std::uint64_t now = (std::time(nullptr) + 11'644'473'600) * 10'000'000;
     const auto start = testbed::View(user.seed).first(8);
-    const auto record = testbed::profileKey(mixer, "key", start, user.key, "Office", now);
+    const auto record = testbed::profileKey(mixer, "key", start, user.key, u"Office", now);
     const std::string v4 = testbed::documentV4(user, record, "Office");
     write(folder / "v4.json", testbed::Bytes(v4.begin(), v4.end()));
     write(folder / "v4.profile", testbed::profileV4({salt, mac}, "profile", v4));
     write(folder / "v3.profile", testbed::profileV3("profile", testbed::documentV3(user, record)));
     write(folder / "private.key",
-          testbed::keyFile({tag, body, mixer}, "key", start, user.key, "Office", now));
+          testbed::keyFile({tag, body, mixer}, "key", start, user.key, u"Office", now));
 } catch (const std::exception& error) {
     std::fprintf(stderr, "profiles: %s\n", error.what());
     return 1;

@@ -1,0 +1,52 @@
+#include "core/keys/storagesmanager.h"
+
+#include <cctype>
+#include <set>
+
+#include "common/text.h"
+#include "core/messages/key.h"
+
+namespace {
+
+/// The serial number in a name's brackets, without what the drivers write differently.
+std::string serialKey(const std::string& name) {
+    const std::size_t open = name.rfind('['), close = name.rfind(']');
+    if (open == name.npos || close == name.npos || close < open) return name;
+    std::string key = name.substr(open + 1, close - open - 1);
+    std::erase(key, ':');
+    key.erase(key.find_last_not_of(' ') + 1);
+    key.erase(0, key.find_first_not_of(" 0"));
+    for (char& c : key) c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
+    return key;
+}
+
+}  // namespace
+
+unsigned StoragesManager::getStoragesList(std::vector<StorageInfo>& list, bool removableOnly) {
+    list.clear();
+    if (!removableOnly)
+        list.push_back(fillStorageInfo(KeyStorage::FS, "", kvr::messages::system_key_storage()));
+    getUsbStoragesList(list);
+    getRutokenStoragesList(list);
+    if (!removableOnly) getTokenStoragesList(list);
+    makeUniqueStoragesList(list);
+    return static_cast<unsigned>(list.size());
+}
+
+unsigned StoragesManager::getRutokenStoragesList(std::vector<StorageInfo>&) {
+    return 0;
+}
+
+unsigned StoragesManager::getTokenStoragesList(std::vector<StorageInfo>&) {
+    return 0;
+}
+
+void StoragesManager::makeUniqueStoragesList(std::vector<StorageInfo>& list) {
+    std::set<std::string> cards;
+    for (const StorageInfo& storage : list)
+        if (storage.type == KeyStorage::RUTOKEN) cards.insert(serialKey(storage.printableName));
+    std::erase_if(list, [&](const StorageInfo& storage) {
+        return storage.type == KeyStorage::RUTOKEN_P11 &&
+               cards.contains(serialKey(storage.printableName));
+    });
+}
