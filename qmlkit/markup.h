@@ -7,5 +7,5 @@ class Markup : public QObject {
     Q_OBJECT
 
 public:
-    Q_INVOKABLE QString escape(const QString& text) const { return text.toHtmlEscaped(); }
+    Q_INVOKABLE QString escape(const QString& text) const;
 };

@@ -1,3 +1,7 @@
+#include <QGuiApplication>
+#include <QQmlComponent>
+#include <QQmlEngine>
+
 int main(int arguments, char** values) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QGuiApplication application(arguments, values);

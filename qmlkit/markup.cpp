@@ -1,0 +1,3 @@
+#include "qmlkit/markup.h"
+
+QString Markup::escape(const QString& text) const { return text.toHtmlEscaped(); }
