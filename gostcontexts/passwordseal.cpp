@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/require.h"
+#include "gostcontexts/calls.h"
 #include "gostcontexts/hash.h"
 
 namespace kvr::gost {
@@ -10,10 +11,6 @@ namespace {
 
 using Block = std::array<std::uint8_t, PasswordSeal::macLength>;
 using KeyBytes = Wiped<std::array<std::uint8_t, Key::size>>;
-
-binstr_t view(std::span<const std::uint8_t> bytes) {
-    return {bytes.size(), const_cast<std::uint8_t*>(bytes.data())};
-}
 
 std::shared_ptr<const Key> makeKey(const void* bytes) {
     const auto key = std::make_shared<Key>(bytes);
@@ -24,15 +21,8 @@ std::shared_ptr<const Key> makeKey(const void* bytes) {
 }  // namespace
 
 void pbkdf2(std::span<const std::uint8_t> password, std::span<const std::uint8_t> salt,
-            std::uint64_t iterations, std::span<std::uint8_t> out) {
-    const binstr_t secret = view(password), seasoning = view(salt);
-    genkey_t derived{view(out), {}, {}, TWC_MASK_NONE};
-    twcPKCS5Request_t request{};
-    request.key = &derived;
-    request.password = &secret;
-    request.salt = &seasoning;
-    request.iterations = iterations;
-    twcpPKCS5GostDeriveKey2012NoCheck(&request);
+            std::uint32_t iterations, std::span<std::uint8_t> out) {
+    deriveKey(twcpPKCS5GostDeriveKey2012NoCheck, password, salt, iterations, out);
 }
 
 PasswordSeal::PasswordSeal(Bytes password, std::span<const std::uint8_t, 32> salt) {

@@ -12,7 +12,7 @@ namespace kvr::gost {
 
 /// PBKDF2 with HMAC-GOST R 34.11-2012 of 512 bits.
 void pbkdf2(std::span<const std::uint8_t> password, std::span<const std::uint8_t> salt,
-            std::uint64_t iterations, std::span<std::uint8_t> out);
+            std::uint32_t iterations, std::span<std::uint8_t> out);
 
 /// Encrypts with GOST 28147-89 in CFB mode and puts the MAC of the plain bytes behind. All secrets
 /// of a record share key and start value.

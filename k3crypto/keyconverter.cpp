@@ -1,17 +1,14 @@
 #include "k3crypto/keyconverter.h"
 
-#include <algorithm>
-
 #include "common/require.h"
+#include "gostcontexts/clientkeyfile.h"
 #include "gostcontexts/passwordseal.h"
-#include "k3crypto/core/crypto.h"
 #include "k3crypto/keyfactory.h"
 #include "k3crypto/log.h"
 #include "k3crypto/system.h"
 
-namespace {
-constexpr std::size_t fileSize = 312, tagSize = 64;
-}
+using kvr::gost::clientKeyFileSize;
+using kvr::gost::clientKeyFileTag;
 
 KavrelKeyConteynerConvertImpl::KavrelKeyConteynerConvertImpl(std::string_view container,
                                                              std::string_view password,
@@ -19,27 +16,21 @@ KavrelKeyConteynerConvertImpl::KavrelKeyConteynerConvertImpl(std::string_view co
     : container_(container), password_(password), seed_(seed) {}
 
 bool KavrelKeyConteynerConvertImpl::Validate() const {
-    if (container_.size() < fileSize) {
-        Log::err("KavrelKeyConteynerConvertImpl::Validate: error key size");
-        return false;
-    }
-    if (!std::ranges::equal(K3Proto::System::sharedKeys().magic,
-                            std::span(container_.data(), tagSize))) {
-        Log::err("KavrelKeyConteynerConvertImpl::Validate: error magic");
-        return false;
-    }
-    return true;
+    if (kvr::gost::isClientKeyFile({container_.data(), container_.size()},
+                                   K3Proto::System::sharedKeys().magic))
+        return true;
+    Log::err("KavrelKeyConteynerConvertImpl::Validate: error %s",
+             container_.size() < clientKeyFileSize ? "key size" : "magic");
+    return false;
 }
 
 void KavrelKeyConteynerConvertImpl::DecryptPU() {
-    KVR_REQUIRE(container_.size() >= fileSize);
-    constexpr unsigned char iv[8] = {};
-    const auto key = Crypto::load_key(K3Proto::System::sharedKeys().internal_key.data());
-    key->set_sbox(Crypto::StandartSbox::CryptoProA);
-    SecContainer plain;
-    plain.init(fileSize);
-    Crypto::create_cfb_context(key, iv)->decrypt(container_.data() + tagSize,
-                                                 plain.data() + tagSize, fileSize - tagSize);
+    KVR_REQUIRE(container_.size() >= clientKeyFileSize);
+    constexpr std::size_t sealed = clientKeyFileSize - clientKeyFileTag;
+    SecContainer plain(clientKeyFileSize);
+    kvr::gost::decryptClientKeyFile(
+        {container_.data(), container_.size()}, K3Proto::System::sharedKeys().internal_key.data(),
+        std::span<unsigned char, sealed>(plain.data() + clientKeyFileTag, sealed));
     container_ = std::move(plain);
 }
 
@@ -57,7 +48,7 @@ bool KavrelKeyConteynerConvertImpl::convert() {
 
 bool KavrelKeyConteynerConvertImpl::load() {
     // The start of the derivation, the key and its MAC.
-    const std::span<const unsigned char, 48> sealed(container_.data() + tagSize, 48);
+    const std::span<const unsigned char, 48> sealed(container_.data() + clientKeyFileTag, 48);
     const kvr::gost::PasswordSeal seal({password_.data(), password_.size()}, sealed.first<8>(),
                                        K3Proto::System::sharedKeys().new_key.data());
     FixedSecContainer<32> plain;

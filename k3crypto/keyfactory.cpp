@@ -15,7 +15,7 @@ namespace {
 using KeyFactory::PrivateKey;
 using KeyFactory::Seed;
 
-static_assert(sizeof(StoredPrivateKey) == 120 && sizeof(StoredPrivateKeyLegacy) == 96);
+static_assert(sizeof(StoredPrivateKeyLegacy) == 96);
 
 PasswordSeal::Bytes bytes(const SecContainer& container) {
     return {container.data(), container.size()};

@@ -4,14 +4,8 @@
 #include <array>
 
 #include "common/api.h"
+#include "common/storedkey.h"
 #include "k3crypto/auth/seccontainer.h"
-
-/// 120 bytes, stored as they are. Behind each secret stands its MAC.
-struct StoredPrivateKey {
-    std::array<unsigned char, 32> salt;
-    std::array<unsigned char, 32 + 8> key;
-    std::array<unsigned char, 40 + 8> seed;
-};
 
 /// 96 bytes; nothing in the system writes them any more.
 struct StoredPrivateKeyLegacy {

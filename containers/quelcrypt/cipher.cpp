@@ -4,22 +4,23 @@
 #include <cstring>
 
 #include "common/hex.h"
-#include "containers/shared/gost.h"
+#include "gostcontexts/calls.h"
 #include "quelcrypt/library.h"
 
-using gost::view;
+using kvr::gost::view;
 
 namespace {
 
-gost::Cipher cipher(std::uint32_t mode, const type_u256* key, const type_u64* iv, uint8_t sbox) {
+kvr::gost::Cipher cipher(std::uint32_t mode, const type_u256* key, const type_u64* iv,
+                         uint8_t sbox) {
     return {TWCrypt_sbox(sbox), mode, key->bytes, iv ? iv->bytes : nullptr};
 }
 
-void encrypt(void* data, uint32_t length, gost::Cipher cipher) {
+void encrypt(void* data, uint32_t length, kvr::gost::Cipher cipher) {
     cipher.encrypt(view(data, length), static_cast<uint8_t*>(data));
 }
 
-void decrypt(void* data, uint32_t length, gost::Cipher cipher) {
+void decrypt(void* data, uint32_t length, kvr::gost::Cipher cipher) {
     cipher.decrypt(view(data, length), static_cast<uint8_t*>(data));
 }
 
@@ -83,7 +84,7 @@ void GOST_28147_89_ZR_CTR_step(void* data, uint32_t length, stream_GOST_CTR_t* s
         std::ranges::copy(stream->block.bytes, running.block[0]);
         running.position[0] = stream->position;
     }
-    const genkey_t key = gost::asKey(stream->key.bytes);
+    const genkey_t key = kvr::gost::asKey(stream->key.bytes);
     twcGost89EncryptSimple(&running, &key, data, data, length);
     std::ranges::copy(running.state[0], stream->counter.bytes);
     std::ranges::copy(running.block[0], stream->block.bytes);
@@ -107,7 +108,7 @@ uint32_t GOST_28147_89_MAC_step(const void* data, uint32_t length, stream_MAC_t*
     auto running = context(TWC_MODE_MAC, stream->sbox);
     std::ranges::copy(stream->chain.bytes, running.state[0]);
     std::ranges::copy(stream->chain.bytes, running.mac[0]);
-    const genkey_t key = gost::asKey(stream->key.bytes);
+    const genkey_t key = kvr::gost::asKey(stream->key.bytes);
     twcGost89MACSimple(&running, &key, stream->block.bytes, stream->pending);
     twcGost89MACSimple(&running, &key, data, length);
     std::ranges::copy(running.state[0], stream->chain.bytes);

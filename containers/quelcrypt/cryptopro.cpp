@@ -4,14 +4,14 @@
 
 #include "common/keyfile.h"
 #include "containers/shared/der.h"
-#include "containers/shared/gost.h"
+#include "gostcontexts/calls.h"
 #include "quelcrypt/arithmetic.h"
 #include "quelcrypt/library.h"
 #include "quelcrypt/signature.h"
 #include "quelcrypt/x509.h"
 
 using der::Bytes, der::Reader, der::View;
-using gost::view;
+using kvr::gost::view;
 
 namespace {
 
@@ -64,7 +64,7 @@ Key randomFactor() {
     return factor;
 }
 
-gost::Cipher cipher(std::uint32_t mode, View key) {
+kvr::gost::Cipher cipher(std::uint32_t mode, View key) {
     return {TWC_SBOX_CRYPTOPRO_A, mode, key};
 }
 

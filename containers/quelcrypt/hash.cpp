@@ -3,9 +3,9 @@
 #include <cstddef>
 #include <cstring>
 
-#include "containers/shared/gost.h"
+#include "gostcontexts/calls.h"
 
-using gost::view;
+using kvr::gost::view;
 
 namespace {
 
@@ -38,8 +38,8 @@ int end2012(uint32_t size, void* digest, const stream_hash_2012_t* stream) {
     return twcGostHash2012Finalize(&context, digest);
 }
 
-void hmac(decltype(twcGostHmac94) compute, gost::View data, gost::View key, void* mac) {
-    const binstr_t secret = gost::asString(key), message = gost::asString(data);
+void hmac(decltype(twcGostHmac94) compute, kvr::gost::View data, kvr::gost::View key, void* mac) {
+    const binstr_t secret = kvr::gost::asString(key), message = kvr::gost::asString(data);
     compute(mac, &secret, &message);
 }
 
@@ -51,7 +51,7 @@ std::uint32_t rounds(uint16_t iterations) {
 
 int GOST_34_11_94_hash(const void* data, uint32_t length, const type_u256* start,
                        type_u256* digest) {
-    return gost::hash94(view(data, length), start ? start->bytes : nullptr, digest->bytes);
+    return kvr::gost::hash94(view(data, length), start ? start->bytes : nullptr, digest->bytes);
 }
 
 void GOST_34_11_94_hash_init(const type_u256* start, stream_hash_t* stream) {
@@ -75,11 +75,11 @@ int GOST_34_11_94_hash_end(type_u256* digest, const stream_hash_t* stream) {
 }
 
 int GOST_34_11_2012_hash_256_bit(const void* data, uint32_t length, type_u256* digest) {
-    return gost::hash2012(view(data, length), 256, digest->bytes);
+    return kvr::gost::hash2012(view(data, length), 256, digest->bytes);
 }
 
 int GOST_34_11_2012_hash_512_bit(const void* data, uint32_t length, type_u512* digest) {
-    return gost::hash2012(view(data, length), 512, digest->bytes);
+    return kvr::gost::hash2012(view(data, length), 512, digest->bytes);
 }
 
 void GOST_34_11_2012_hash_256_init(stream_hash_2012_t* stream) {
@@ -124,12 +124,12 @@ void GOST_34_11_2012_HMAC_512_bit(const void* data, uint32_t length, const void*
 
 void pkcs5_PBKDF2(const void* password, uint8_t password_length, const type_u256* salt,
                   uint16_t iterations, type_u256* key) {
-    gost::deriveKey(twcpPKCS5GostDeriveKey94NoCheck, view(password, password_length), salt->bytes,
-                    rounds(iterations), key->bytes);
+    kvr::gost::deriveKey(twcpPKCS5GostDeriveKey94NoCheck, view(password, password_length),
+                         salt->bytes, rounds(iterations), key->bytes);
 }
 
 void pkcs5_PBKDF2_2012(const void* password, uint8_t password_length, const void* salt,
                        uint16_t iterations, type_u256* key) {
-    gost::deriveKey(twcpPKCS5GostDeriveKey2012NoCheck, view(password, password_length),
-                    view(salt, 4), rounds(iterations), key->bytes);
+    kvr::gost::deriveKey(twcpPKCS5GostDeriveKey2012NoCheck, view(password, password_length),
+                         view(salt, 4), rounds(iterations), key->bytes);
 }

@@ -5,7 +5,7 @@
 #include <mutex>
 
 #include "common/wipe.h"
-#include "containers/shared/seed.h"
+#include "gostcontexts/seed.h"
 #include "twcrypt/cipher.h"
 #include "twcrypt/random.h"
 
@@ -78,10 +78,7 @@ int PRNG_init(const uint8_t* start) {
     if (!start) return refused;
     // A later start would take the seed away again.
     TWCrypt_init_test();
-    const auto own_seed = gost::uniqueSeed(start);
-    return own_seed && random_set_custom_seed(nullptr, &*own_seed, &seed) == TWC_STATUS_OK
-               ? 0
-               : refused;
+    return kvr::gost::startFromSeed(nullptr, start, &seed) ? 0 : refused;
 }
 
 uint8_t* PRNG_get_RAND_ptr() {

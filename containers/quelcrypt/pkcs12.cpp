@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "containers/quelcrypt/pkcs12_format.h"
-#include "containers/shared/gost.h"
+#include "gostcontexts/calls.h"
 #include "quelcrypt/cipher.h"
 #include "quelcrypt/hash.h"
 
 using namespace pkcs12;
-using gost::view;
+using kvr::gost::view;
 
 namespace {
 

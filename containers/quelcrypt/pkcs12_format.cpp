@@ -4,9 +4,9 @@
 
 #include "common/hex.h"
 #include "containers/shared/asn1.h"
-#include "containers/shared/gost.h"
+#include "gostcontexts/calls.h"
 
-using gost::view;
+using kvr::gost::view;
 
 namespace pkcs12 {
 namespace {

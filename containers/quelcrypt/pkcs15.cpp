@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "containers/shared/gost.h"
 #include "containers/shared/pkcs15_container.h"
+#include "gostcontexts/calls.h"
 #include "quelcrypt/library.h"
 
 using namespace pkcs15;
 using der::elementAt, der::Reader, der::valueOr;
-using gost::view;
+using kvr::gost::view;
 
 namespace {
 

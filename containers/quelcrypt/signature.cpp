@@ -1,9 +1,9 @@
 #include "quelcrypt/signature.h"
 
-#include "containers/shared/gost.h"
+#include "gostcontexts/calls.h"
 #include "quelcrypt/library.h"
 
-using gost::View;
+using kvr::gost::View;
 
 namespace {
 
@@ -11,8 +11,8 @@ namespace {
 class Context {
 public:
     Context(const gost3410_param_t* curve, View private_key, View public_key, View k = {})
-        : keys_{gost::asKey(private_key), gost::asString(public_key)},
-          context_{nullptr, &keys_, gost::asString(k), 0} {
+        : keys_{kvr::gost::asKey(private_key), kvr::gost::asString(public_key)},
+          context_{nullptr, &keys_, kvr::gost::asString(k), 0} {
         __sign2012_ctx_init(&context_, curve);
     }
     Context(const Context&) = delete;
@@ -32,7 +32,7 @@ public:
             if (PRNG_get(&values_[i])) length_ = 0;
     }
     bool failed() const { return length_ == 0; }
-    operator View() const { return gost::view(&values_, length_); }
+    operator View() const { return kvr::gost::view(&values_, length_); }
 
 private:
     std::size_t length_;
@@ -113,17 +113,17 @@ uint8_t GOST_34_10_2012_512_gen_open_key(const type_u512* private_key, type_u102
 uint8_t GOST_34_10_2001_VKO(type_u256* out, const type_u64* ukm, const type_u256* private_key,
                             const type_u512* peer, uint8_t curve) {
     return agree(TWCrypt_par_2001(curve), ukm->bytes, private_key->bytes, peer->bytes,
-                 [&](View point) { return gost::hash94(point, nullptr, out->bytes); });
+                 [&](View point) { return kvr::gost::hash94(point, nullptr, out->bytes); });
 }
 
 uint8_t GOST_34_10_2012_VKO_256(type_u256* out, const type_u64* ukm, const type_u256* private_key,
                                 const type_u512* peer, uint8_t curve) {
     return agree(TWCrypt_par_2001(curve), ukm->bytes, private_key->bytes, peer->bytes,
-                 [&](View point) { return gost::hash2012(point, 256, out->bytes); });
+                 [&](View point) { return kvr::gost::hash2012(point, 256, out->bytes); });
 }
 
 uint8_t GOST_34_10_2012_VKO_512(type_u512* out, const type_u512* ukm, const type_u512* private_key,
                                 const type_u1024* peer, uint8_t curve) {
     return agree(TWCrypt_par_2012(curve), ukm->bytes, private_key->bytes, peer->bytes,
-                 [&](View point) { return gost::hash2012(point, 512, out->bytes); });
+                 [&](View point) { return kvr::gost::hash2012(point, 512, out->bytes); });
 }

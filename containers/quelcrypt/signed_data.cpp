@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "containers/shared/gost.h"
+#include "gostcontexts/calls.h"
 #include "quelcrypt/signature.h"
 #include "quelcrypt/x509.h"
 
@@ -51,7 +51,7 @@ constinit const Form gost2001{
     .length = 32,
     .digest_id = digest_94,
     .signature_id = signature_2001,
-    .digest = [](View data, std::uint8_t* out) { return gost::hash94(data, nullptr, out); },
+    .digest = [](View data, std::uint8_t* out) { return kvr::gost::hash94(data, nullptr, out); },
     .sign = sign256,
     .curve = x_509_get_open_key_parametrs_ds,
     .check = check256,
@@ -61,7 +61,7 @@ constinit const Form gost2012_256{
     .length = 32,
     .digest_id = digest_2012_256,
     .signature_id = signature_2012_256,
-    .digest = [](View data, std::uint8_t* out) { return gost::hash2012(data, 256, out); },
+    .digest = [](View data, std::uint8_t* out) { return kvr::gost::hash2012(data, 256, out); },
     .sign = sign256,
     .curve = x_509_get_open_key_parametrs_ds,
     .check = check256,
@@ -71,7 +71,7 @@ constinit const Form gost2012_512{
     .length = 64,
     .digest_id = digest_2012_512,
     .signature_id = signature_2012_512,
-    .digest = [](View data, std::uint8_t* out) { return gost::hash2012(data, 512, out); },
+    .digest = [](View data, std::uint8_t* out) { return kvr::gost::hash2012(data, 512, out); },
     .sign = sign512,
     .curve = x_509_get_open_key_parametrs_ds_512bit,
     .check = check512,

@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "common/hex.h"
-#include "containers/shared/gost.h"
+#include "gostcontexts/calls.h"
 
 namespace pkcs15 {
 namespace {
@@ -155,7 +155,7 @@ constinit const Form gost2001{
     .hmac_id = hmac_94,
     .digest_id = digest_94,
     .digest_length = 32,
-    .digest = [](View data, std::uint8_t* out) { return gost::hash94(data, nullptr, out); },
+    .digest = [](View data, std::uint8_t* out) { return kvr::gost::hash94(data, nullptr, out); },
     .hmac = twcGostHmac94,
     .derive = twcpPKCS5GostDeriveKey94NoCheck,
 };
@@ -168,7 +168,7 @@ constinit const Form gost2012{
     .hmac_id = hmac_2012_512,
     .digest_id = digest_2012_512,
     .digest_length = 64,
-    .digest = [](View data, std::uint8_t* out) { return gost::hash2012(data, 512, out); },
+    .digest = [](View data, std::uint8_t* out) { return kvr::gost::hash2012(data, 512, out); },
     .hmac = twcGostHmac2012_512,
     .derive = twcpPKCS5GostDeriveKey2012NoCheck,
 };

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "containers/shared/asn1.h"
-#include "containers/shared/gost.h"
+#include "gostcontexts/calls.h"
 
 namespace pkcs15 {
 namespace {
@@ -25,7 +25,7 @@ Vault::Vault(const Form& form, View key) : form_(form) {
 }
 
 Vault::Vault(const Token& token, View password) : form_(token.form) {
-    must(gost::deriveKey(*form_.derive, password, token.salt, token.iterations, key_));
+    must(kvr::gost::deriveKey(*form_.derive, password, token.salt, token.iterations, key_));
 }
 
 void Vault::seal(View value, const Envelope& envelope, const Random& random) const {
@@ -40,7 +40,7 @@ void Vault::seal(View value, const Envelope& envelope, const Random& random) con
     std::uint8_t header[6];
     const auto header_length =
         ASN1_set_header(header, der::OctetString, static_cast<std::uint32_t>(value.size()));
-    gost::Cipher cipher(form_.sbox, TWC_MODE_CFB, key, envelope.iv.data());
+    kvr::gost::Cipher cipher(form_.sbox, TWC_MODE_CFB, key, envelope.iv.data());
     must(cipher.encrypt({header, header_length}, envelope.ciphertext.data()));
     must(cipher.encrypt(value, envelope.ciphertext.data() + header_length));
 }
@@ -48,7 +48,7 @@ void Vault::seal(View value, const Envelope& envelope, const Random& random) con
 void Vault::open(const Envelope& envelope, std::span<std::uint8_t> out) const {
     const Key key = unwrap(envelope.key);
     std::uint8_t header[2];
-    gost::Cipher cipher(form_.sbox, TWC_MODE_CFB, key, envelope.iv.data());
+    kvr::gost::Cipher cipher(form_.sbox, TWC_MODE_CFB, key, envelope.iv.data());
     must(cipher.decrypt(envelope.ciphertext.first(2), header));
     must(cipher.decrypt(envelope.ciphertext.subspan(2), out.data()));
 }
@@ -78,25 +78,25 @@ void Vault::verify(const AuthenticatedData& data) const {
 
 void Vault::wrap(const Key& key, const WrappedKey& out) const {
     std::ranges::copy(check(key, out.ukm), out.mac.begin());
-    must(gost::Cipher(form_.sbox, TWC_MODE_ECB, key_).encrypt(key, out.key.data()));
+    must(kvr::gost::Cipher(form_.sbox, TWC_MODE_ECB, key_).encrypt(key, out.key.data()));
 }
 
 Key Vault::unwrap(const WrappedKey& wrapped) const {
     Key key;
-    must(gost::Cipher(form_.sbox, TWC_MODE_ECB, key_).decrypt(wrapped.key, key.data()));
+    must(kvr::gost::Cipher(form_.sbox, TWC_MODE_ECB, key_).decrypt(wrapped.key, key.data()));
     return key;
 }
 
 std::array<std::uint8_t, 4> Vault::check(const Key& key, View ukm) const {
     std::array<std::uint8_t, 4> mac;
-    must(gost::Cipher(form_.sbox, TWC_MODE_MAC, key_, ukm.data()).mac(key, mac.data()));
+    must(kvr::gost::Cipher(form_.sbox, TWC_MODE_MAC, key_, ukm.data()).mac(key, mac.data()));
     return mac;
 }
 
 Vault::Mac Vault::mac(const Key& key, View attributes) const {
     Bytes covered(attributes.begin(), attributes.end());
     covered[0] = 0x82;  // as every reader of this format computes it, whatever the tag is
-    const binstr_t secret = gost::asString(key), message = gost::asString(covered);
+    const binstr_t secret = kvr::gost::asString(key), message = kvr::gost::asString(covered);
     Mac mac{};
     must(form_.hmac(mac.data(), &secret, &message));
     return mac;

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "containers/shared/gost.h"
 #include "containers/shared/pkcs15_container.h"
 #include "containers/xcont/generator.h"
+#include "gostcontexts/calls.h"
 
 using namespace pkcs15;
-using gost::view;
+using kvr::gost::view;
 
 namespace {
 

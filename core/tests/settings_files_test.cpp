@@ -241,12 +241,14 @@ TEST_F(SettingsFiles, OfAUserLeadRootNowhereElse) {
 }
 
 TEST_F(SettingsFiles, OfAnUnknownUserAreNowhere) {
+    const auto entries = [] { return std::distance(std::filesystem::directory_iterator("/"), {}); };
+    const auto before = entries();
     GuiSettings settings("nobody");
     EXPECT_EQ(settings.load(), LoadResult::Missing);
     EXPECT_FALSE(settings.saveConfig());
     EXPECT_THAT(lines(), ElementsAre("Cannot open file \"\" for reading",
                                      "Cannot open file \"\" for writing"));
-    EXPECT_EQ(std::distance(std::filesystem::directory_iterator("/"), {}), 2);
+    EXPECT_EQ(entries(), before);
 
     struct Elsewhere : GuiSettings {
         Elsewhere() : GuiSettings("nobody") {}

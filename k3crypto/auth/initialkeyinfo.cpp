@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "common/wipe.h"
+#include "gostcontexts/seed.h"
 #include "k3crypto/log.h"
 #include "k3crypto/random/random.h"
 
@@ -41,11 +42,12 @@ bool getUserKey(const StoredPrivateKey& record, const SecContainer& password, co
 /// the generator would repeat itself.
 Result startRandom(StoredPrivateKey record, const SecContainer& password,
                    K3Proto::ICredProvider& store) {
-    const Random::Seed noise;
+    SecContainer noise;
+    Random::Seed().body(noise);
     Random::Seed next;
     Result result = Result::Failed;
-    if (Random::setCustomSeed(noise, nullptr) && Random::generate(&next, nullptr) &&
-        KeyFactory::updateSeed(record, password, next))
+    if (kvr::gost::startFromSeed(nullptr, noise.data(), nullptr) &&
+        Random::generate(&next, nullptr) && KeyFactory::updateSeed(record, password, next))
         result =
             store.storeKeyContainer(&record, sizeof record) ? Result::Ready : Result::SeedNotStored;
     if (result != Result::Ready) random_revoke_all_entropy(nullptr);

@@ -7,8 +7,8 @@
 
 #include "common/keyfile.h"
 #include "common/wipe.h"
+#include "gostcontexts/clientkeyfile.h"
 #include "gostcontexts/passwordseal.h"
-#include "k4proto/keys/crypto_context.h"
 #include "k4proto/log.h"
 
 namespace k4proto::profile {
@@ -85,20 +85,17 @@ std::int64_t windowsTickToUnixSeconds(long long ticks) {
 
 bool validateTopSecretKeyImpl(const std::vector<unsigned char>& data, topsecretkey_struct* record) {
     constexpr std::size_t tag = sizeof record->signature, body = sizeof *record - tag;
-    constexpr std::uint8_t iv[8] = {};
     try {
-        if (data.size() < sizeof *record ||
-            !std::ranges::equal(kvr::keyfile::bytes<tag>("magic"), std::span(data).first(tag))) {
+        if (!kvr::gost::isClientKeyFile(data, kvr::keyfile::bytes<tag>("magic"))) {
             log::error("validateTopSecretKeyImpl wrong input data");
             return false;
         }
         if (!record) return true;
-        KeyBytes bytes;
-        kvr::keyfile::read("internal_key", bytes);
-        const auto key = legacyK3proto::load_key(bytes.data());
-        key->set_sbox(legacyK3proto::StandartSbox::CryptoProA);
-        legacyK3proto::create_cfb_context(key, iv)->decrypt(
-            &data[tag], reinterpret_cast<std::uint8_t*>(record) + tag, body);
+        KeyBytes key;
+        kvr::keyfile::read("internal_key", key);
+        kvr::gost::decryptClientKeyFile(
+            data, key.data(),
+            std::span<std::uint8_t, body>(reinterpret_cast<std::uint8_t*>(record) + tag, body));
         return true;
     } catch (const kvr::keyfile::Error& error) {
         log::error("validateTopSecretKeyImpl {}", error.what());

@@ -29,10 +29,8 @@ bool fail(const char* message) {
     return false;
 }
 
-/// The key that protects a record.
-bool deriveKey(const K4SecContainer& password, const StoredPrivateKey& record,
-               K4SecContainer& derived) {
-    return generatePBKDF2(password, record.salt, sizeof record.salt, 2000, Key::size, derived);
+std::span<const std::uint8_t> bytes(const K4SecContainer& secret) {
+    return {secret.data(), secret.size()};
 }
 
 }  // namespace
@@ -67,32 +65,25 @@ bool decryptData(const unsigned char* key, const unsigned char* iv, const unsign
 bool encryptRas3Key(const K4MaskedSecContainer<32>& key, const K4MaskedSecContainer<40>& seed,
                     StoredPrivateKey* record, const K4SecContainer& password,
                     const K4SecContainer& salt) {
-    kvr::Wiped<StoredPrivateKey> fresh;  // holds the secrets until they are encrypted
-    if (salt.size() != sizeof fresh.salt) return fail("encryptRas3Key: wrong salt size");
-    std::ranges::copy(salt, fresh.salt);
-    std::ranges::copy(key.body(), fresh.key);
-    std::ranges::copy(seed.body(), fresh.seed);
-    K4SecContainer derived;
-    if (!deriveKey(password, fresh, derived))
-        return fail("encryptRas3Key: could not generate PBKDF2");
-    encryptData(derived.data(), fresh.salt, fresh.keyMac, fresh.key, sizeof fresh.key);
-    encryptData(derived.data(), fresh.salt, fresh.seedMac, fresh.seed, sizeof fresh.seed);
-    *record = fresh;
+    if (salt.size() != sizeof record->salt) return fail("encryptRas3Key: wrong salt size");
+    std::ranges::copy(salt, record->salt.begin());
+    const kvr::gost::PasswordSeal seal(bytes(password), record->salt);
+    seal.seal(bytes(key.body()), record->key);
+    seal.seal(bytes(seed.body()), record->seed);
     return true;
 }
 
 bool decryptRas3Key(const StoredPrivateKey& record, K4MaskedSecContainer<32>* key,
                     K4MaskedSecContainer<40>* seed, const K4SecContainer& password) {
-    kvr::Wiped<StoredPrivateKey> open(record);
-    K4SecContainer derived;
-    if (!deriveKey(password, open, derived))
-        return fail("decryptRas3Key: could not generate PBKDF2");
-    if (!decryptData(derived.data(), open.salt, open.keyMac, open.key, sizeof open.key))
+    const kvr::gost::PasswordSeal seal(bytes(password), record.salt);
+    K4FixedSecContainer<32> plainKey;
+    if (!seal.open(record.key, {plainKey.data(), plainKey.size()}))
         return fail("decryptRas3Key: could not decrypt key");
-    if (!decryptData(derived.data(), open.salt, open.seedMac, open.seed, sizeof open.seed))
+    K4FixedSecContainer<40> plainSeed;
+    if (!seal.open(record.seed, {plainSeed.data(), plainSeed.size()}))
         return fail("decryptRas3Key: could not decrypt seed");
-    key->assign(open.key, sizeof open.key);
-    seed->assign(open.seed, sizeof open.seed);
+    key->assign(plainKey);
+    seed->assign(plainSeed);
     return true;
 }
 

@@ -6,6 +6,7 @@
 
 #include "common/api.h"
 #include "gostcontexts/names.h"
+#include "common/storedkey.h"
 #include "k4proto/keys/scontainer.h"
 
 namespace legacyK3proto {
@@ -26,15 +27,7 @@ KVR_API bool decryptData(const unsigned char* key, const unsigned char* iv,
                          const unsigned char* mac, void* data, unsigned long length);
 
 /// A private key and a seed of the random generator under a password.
-struct StoredPrivateKey {
-    std::uint8_t salt[32];
-    std::uint8_t key[32];     // encrypted
-    std::uint8_t keyMac[8];   // of the plain key
-    std::uint8_t seed[40];    // encrypted
-    std::uint8_t seedMac[8];  // of the plain seed
-};
-static_assert(sizeof(StoredPrivateKey) == 120);
-
+using ::StoredPrivateKey;
 /// The salt has 32 bytes. `record` is written on success only, as are the outputs of the reverse.
 KVR_API bool encryptRas3Key(const K4MaskedSecContainer<32>& key,
                             const K4MaskedSecContainer<40>& seed, StoredPrivateKey* record,

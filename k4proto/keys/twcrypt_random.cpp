@@ -5,7 +5,7 @@
 
 #include "common/require.h"
 #include "common/wipe.h"
-#include "gostcontexts/hash.h"
+#include "gostcontexts/seed.h"
 #include "k4proto/keys/platform.h"
 #include "k4proto/log.h"
 
@@ -16,20 +16,6 @@ static_assert(sizeof(random_seed_t) == gost_seed_len);
 
 random_seed_t* asSeed(K4SecContainer& bytes) {
     return reinterpret_cast<random_seed_t*>(bytes.data());
-}
-
-/// What the generator starts from in place of a stored seed. Others start from that seed too, and
-/// the system's bytes keep this generator from repeating what they put out.
-kvr::Wiped<random_seed_t> unique(const K4SecContainer& seed) {
-    K4SecContainer fresh;
-    fresh.init(gost_seed_len);
-    systemRandom(fresh.data(), fresh.size());
-    kvr::gost::Hash2012 hash(512);
-    hash.hash(seed.data(), seed.size());
-    hash.hash(fresh.data(), fresh.size());
-    kvr::Wiped<random_seed_t> out;
-    std::copy_n(hash.result(), gost_seed_len, reinterpret_cast<unsigned char*>(&out));
-    return out;
 }
 
 /// `next` is written only when there is a new seed.
@@ -69,11 +55,9 @@ int twcryptRandom::getReadyPercent() const {
 }
 
 bool twcryptRandom::setCustomSeed(const K4SecContainer& seed, K4SecContainer& next) const {
-    const auto start = unique(seed);
-    K4SecContainer fresh;
-    fresh.init(gost_seed_len);
+    K4SecContainer fresh(gost_seed_len);
     if (seed.size() != gost_seed_len ||
-        random_set_custom_seed(&generator_, &start, asSeed(fresh))) {
+        !kvr::gost::startFromSeed(&generator_, seed.data(), asSeed(fresh))) {
         k4proto::log::error("twcryptRandom::generate set custom seed failed");
         return false;
     }

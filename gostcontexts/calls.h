@@ -7,7 +7,7 @@
 #include "common/wipe.h"
 #include "twcrypt/pkcs5.h"
 
-namespace gost {
+namespace kvr::gost {
 
 using View = std::span<const std::uint8_t>;
 inline View view(const void* data, std::size_t length) {
@@ -31,7 +31,7 @@ public:
     twcStatus_t mac(View message, std::uint8_t* out);
 
 private:
-    kvr::Wiped<twcGost89Ctx_t> context_;
+    Wiped<twcGost89Ctx_t> context_;
     const genkey_t key_;
 };
 
@@ -45,4 +45,4 @@ using Derivation = decltype(twcpPKCS5GostDeriveKey94NoCheck);
 twcStatus_t deriveKey(Derivation& derive, View password, View salt, std::uint32_t iterations,
                       std::span<std::uint8_t> key);
 
-}  // namespace gost
+}  // namespace kvr::gost

@@ -1,8 +1,8 @@
-#include "containers/shared/gost.h"
+#include "gostcontexts/calls.h"
 
 #include <algorithm>
 
-namespace gost {
+namespace kvr::gost {
 
 binstr_t asString(View bytes) {
     binstr_t string;
@@ -42,14 +42,14 @@ twcStatus_t Cipher::mac(View message, std::uint8_t* out) {
 }
 
 twcStatus_t hash2012(View data, std::uint32_t bits, std::uint8_t* digest) {
-    kvr::Wiped<twcGostHash2012Ctx_t> context;
+    Wiped<twcGostHash2012Ctx_t> context;
     twcGostHash2012Init(&context, bits);
     twcGostHash2012Update(&context, data.data(), data.size());
     return twcGostHash2012Finalize(&context, digest);
 }
 
 twcStatus_t hash94(View data, const std::uint8_t* start, std::uint8_t* digest) {
-    kvr::Wiped<twcGostHash94Ctx_t> context;
+    Wiped<twcGostHash94Ctx_t> context;
     twcGostHash94Init(&context, 0, start);
     twcGostHash94Update(&context, data.data(), data.size());
     return twcGostHash94Finalize(&context, digest);
@@ -67,4 +67,4 @@ twcStatus_t deriveKey(Derivation& derive, View password, View salt, std::uint32_
     return derive(&request);
 }
 
-}  // namespace gost
+}  // namespace kvr::gost
