@@ -46,8 +46,7 @@ ProxyTunnel::ProxyTunnel(std::string gateway, Scheme scheme, Login login)
 
 std::string ProxyTunnel::request() const {
     if (scheme_ == Scheme::ntlm) return ntlmRequest(ntlm::negotiateMessage());
-    // Proxies know these gateways' clients by a HOST without a colon.
-    std::string request = "CONNECT " + gateway_ + " HTTP/1.0\r\nHOST " + gateway_ + "\r\n";
+    std::string request = "CONNECT " + gateway_ + " HTTP/1.0\r\nHost: " + gateway_ + "\r\n";
     if (scheme_ == Scheme::basic)
         request +=
             "Proxy-Authorization: Basic " + encode(login_.name + ":" + login_.password) + "\r\n";

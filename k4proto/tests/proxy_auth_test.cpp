@@ -109,7 +109,7 @@ struct Exchange {
 };
 
 TEST(ProxyAuth, SendsTheRequestsThatProxiesKnow) {
-    const std::string start = "CONNECT 127.0.0.1:443 HTTP/1.0\r\nHOST 127.0.0.1:443\r\n";
+    const std::string start = "CONNECT 127.0.0.1:443 HTTP/1.0\r\nHost: 127.0.0.1:443\r\n";
     Exchange none(settings(k4proto::NoAuth)), basic(settings(k4proto::BasicAuth, "user", ""));
     none.start();
     basic.start();
