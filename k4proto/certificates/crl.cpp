@@ -64,6 +64,14 @@ bool crl_ossl::check(const char* certificate, std::size_t length) const {
     return true;
 }
 
+bool crl_ossl::revokes(const x509Cert& certificate) const {
+    const auto& der = certificate.getDer();
+    const osslwrap::Certificate parsed(read(der.data(), der.size(), d2i_X509, PEM_read_bio_X509));
+    return crl_ && parsed &&
+           X509_NAME_cmp(X509_get_issuer_name(parsed.get()), X509_CRL_get_issuer(crl_.get())) == 0 &&
+           !check(der.data(), der.size());
+}
+
 bool crl_ossl::getIssuer(Description& issuer) const {
     if (!crl_) {
         tw_log::err("crl_ossl::check: crl invalid");

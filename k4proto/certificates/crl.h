@@ -23,6 +23,9 @@ public:
     /// DER or PEM.
     bool check(const char* certificate, std::size_t length) const;
 
+    /// Whether this list is by the certificate's issuer and names it.
+    bool revokes(const x509Cert& certificate) const;
+
     /// Attributes as they are stored, without conversion.
     bool getIssuer(Description& issuer) const;
 

@@ -79,7 +79,7 @@ std::shared_ptr<connection::connector> client::details::currentConnector() const
 }
 
 std::int64_t client::details::now() const {
-    return std::chrono::system_clock::now().time_since_epoch() / times_.second;
+    return std::chrono::steady_clock::now().time_since_epoch() / times_.second;
 }
 
 void client::details::setAttempt(std::shared_ptr<connection::connector> connector,

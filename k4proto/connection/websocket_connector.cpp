@@ -114,6 +114,7 @@ bool websocketConnector::doDisconnect() {
 void websocketConnector::run(const crypto::credProvider& provider) {
     log::info("websocketConnectror io-thread start");
     try {
+        if (provider.needCrl) crl_ = provider.crl;
         tls_.emplace(makeTlsContext(provider));
         initTlsSocket();
         initWsProto();
@@ -144,6 +145,12 @@ bool websocketConnector::verify(bool preverified, X509_STORE_CTX* context) {
     if (!osslwrap::exportToDer(X509_STORE_CTX_get_current_cert(context), der) ||
         !certificate.load(der))
         return false;
+    // Before any question: nobody may trust a revoked gateway.
+    if (crl_ && crl_->revokes(certificate)) {
+        log::error("websocketConnectror verify server, certificate revoked");
+        refusal_ = Errors::ServerCertificateRevoke;
+        return false;
+    }
     const bool accepted =
         onStartVerifyServer ? onStartVerifyServer(certificate, !preverified) : preverified;
     return accepted && (!onFinishVerifyServer || onFinishVerifyServer(certificate));
@@ -159,7 +166,7 @@ void websocketConnector::initWsProto() {
     };
     protocol_.onPing = [this] {
         log::debug("websocketConnectror  onPing ");
-        lastPing_ = std::chrono::system_clock::now();
+        lastPing_ = Clock::now();
         send(ws::OpCode::pong, ws::pongPayload);
     };
     protocol_.onError = [this](const error_code& error) { doClose(error); };
@@ -240,12 +247,12 @@ void websocketConnector::doHandShake() {
     stream_->async_handshake(ssl::stream_base::client, [this](const error_code& error) {
         if (error) {
             log::debug("websocketConnectror, Tls handshake fail : {} ", error.message());
-            doClose(category.code(Errors::TlsNegotiationFail));
+            doClose(category.code(refusal_));
         } else if (!closed_) {
             log::debug("websocketConnectror, Tls handshake success");
             doRead();
             requestWebsocket();
-            lastPing_ = std::chrono::system_clock::now();
+            lastPing_ = Clock::now();
             if (onConnected) onConnected();
         }
     });
@@ -306,10 +313,10 @@ void websocketConnector::waitForPing() {
     pingTimer_.async_wait([this](const error_code& error) {
         if (error || closed_) return;
         pingTimer_.expires_at(pingTimer_.expiry() + times_.heartbeat);
-        using std::chrono::system_clock;
-        log::debug("websocketConnectror last ping time {} ",
-                   kvr::localTime(system_clock::to_time_t(lastPing_), "%c"));
-        if (system_clock::now() - lastPing_ < times_.silence)
+        const auto silence = Clock::now() - lastPing_;
+        log::debug("websocketConnectror last ping {} s ago",
+                   std::chrono::duration_cast<std::chrono::seconds>(silence).count());
+        if (silence < times_.silence)
             waitForPing();
         else
             doClose(ws::error::fatalCategory.code(Errors::ServerNotResponding));

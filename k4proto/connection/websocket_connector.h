@@ -90,7 +90,9 @@ private:
     ws::protocol protocol_;
     std::array<char, 16384> received_;  // a whole record of TLS
     OutgoingFrames outgoing_;
-    std::chrono::system_clock::time_point lastPing_;
+    std::chrono::steady_clock::time_point lastPing_;
+    std::shared_ptr<crypto::crl_ossl> crl_;  // null: nobody asks whether the gateway is revoked
+    Errors refusal_ = Errors::TlsNegotiationFail;  // why the handshake fails, if it does
 
     std::thread thread_;
 };

@@ -221,6 +221,25 @@ TEST_F(WebsocketConnector, TellsGatewaysApart) {
     EXPECT_EQ(strict.start().end(), Errors::TlsNegotiationFail);
 }
 
+TEST_F(WebsocketConnector, NobodyCanTrustARevokedGateway) {
+    const auto list = [](const std::string& issuer) {
+        const auto credentials = std::make_shared<Credentials>();
+        const auto crl = gostkeys::read(testbed::certificates(set) / (issuer + ".crl"));
+        credentials->crl = std::make_shared<crypto::crl_ossl>(crl.data(), crl.size());
+        credentials->needCrl = true;
+        return credentials;
+    };
+    const auto honest = gateway();
+    const testbed::Program revoked("k4gateway", {"--certificate", files_ / "revoked.pem", "--key",
+                                                 files_ / "revoked.key", "--user", "ivan:secret"});
+    EXPECT_TRUE(Connection(to(honest.port())).start(list("intermediate")).stands());
+    EXPECT_TRUE(Connection(to(revoked.port())).start(list("root")).stands());
+    Connection client(to(revoked.port()));
+    client.approves = true;
+    EXPECT_EQ(client.start(list("intermediate")).end(), Errors::ServerCertificateRevoke);
+    EXPECT_THAT(client.steps, Not(Contains("requested")));  // the password stayed here
+}
+
 TEST_F(WebsocketConnector, LogsInWithOneTimePasswords) {
     const auto server = gateway({"--user", "olga:secret", "--user", "ivan:secret:123456"});
     const auto end = [&](const std::string& password, const std::string& otp = "") {
