@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "common/text.h"
 #include "core/log/log.h"
 #include "core/users/safefile.h"
 
@@ -77,6 +78,14 @@ void print(const XMLTag& tag, std::size_t depth, std::string& out) {
     out.append("</").append(tag.name).append(">\n");
 }
 
+/// Whether a document has this root and nothing beside it. Otherwise a byte of it was lost or
+/// changed, and what was read is not all that stood there.
+bool holdsOnly(std::string_view text, const std::string& root) {
+    const std::string begin = "<" + root + ">", end = "</" + root + ">";
+    const std::string_view document = kvr::trim(text);
+    return document.starts_with(begin) && document.find(end) == document.size() - end.size();
+}
+
 /// The callers know the texts; the log tells which file it was, and why.
 [[noreturn]] void fail(const char* text, const std::system_error& reason) {
     kvr::log::error("%s") % reason.what();
@@ -127,8 +136,8 @@ void XML::Load() {
     } catch (const std::system_error& error) {
         fail("file not found", error);
     }
-    damaged_ = !root.Load(text) && text.find('<') != text.npos;
-    if (damaged_) kvr::log::error("%s is damaged: its first element has no end") % path_;
+    damaged_ = !(root.Load(text) && holdsOnly(text, root.name)) && !kvr::trim(text).empty();
+    if (damaged_) kvr::log::error("%s is damaged: it is not one whole element") % path_;
     locked_ = false;
 }
 

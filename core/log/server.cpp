@@ -14,6 +14,9 @@ namespace {
 using namespace std::chrono_literals;
 using std::chrono::steady_clock;
 
+/// Anybody may send, and begin many records at once.
+constexpr std::uint32_t longestPart = 1 << 20;
+
 struct Record {
     int priorityAndFacility = 0;
     std::string text, header;
@@ -49,12 +52,12 @@ private:
             case textLength:
                 return number() == 0 ? broken : expect(text, number());
             case text:
-                record.text.assign(part_.buffer.begin(), part_.buffer.end());
+                record.text = line();
                 return expect(headerLength, sizeof(std::uint32_t));
             case headerLength:
                 return number() == 0 ? complete : expect(header, number());
             case header:
-                record.header.assign(part_.buffer.begin(), part_.buffer.end());
+                record.header = line();
         }
         return complete;
     }
@@ -62,7 +65,14 @@ private:
     State expect(Part part, std::uint32_t size) {
         expected_ = part;
         size_ = size;
-        return size <= UnixSocket::longestString ? incomplete : broken;
+        return size <= longestPart ? incomplete : broken;
+    }
+
+    /// A record that could begin a line could pass for somebody else's.
+    std::string line() const {
+        std::string text(part_.buffer.begin(), part_.buffer.end());
+        std::ranges::replace(text, '\n', ' ');
+        return text;
     }
 
     std::uint32_t number() const {

@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <thread>
 #include <tuple>
 
 namespace kvr::log::targets {
@@ -62,9 +63,15 @@ namespace {
 
 constexpr mode_t fileMode = 0644;
 
-bool lock(int file) {
-    while (flock(file, LOCK_EX))
-        if (errno != EINTR) return false;
+/// Whoever may read the log can lock it, for ever: that must not stop those who write. A line in
+/// one piece stays one without the lock, too.
+bool lock(int file, std::chrono::milliseconds patience) {
+    const auto end = steady_clock::now() + patience;
+    while (flock(file, LOCK_EX | LOCK_NB)) {
+        if (errno != EWOULDBLOCK && errno != EINTR) return false;
+        if (steady_clock::now() >= end) return false;
+        std::this_thread::sleep_for(1ms);
+    }
     return true;
 }
 
@@ -82,12 +89,13 @@ void File::write(int, const std::string& text, const std::string& header) {
     const std::string line = header + text + '\n';
     const int file = safefile::openFile(path_, O_WRONLY | O_APPEND | O_CREAT, fileMode, owner_);
     if (file < 0) return;
-    if (lock(file)) {
-        const off_t end = lseek(file, 0, SEEK_END);
-        // On a full disk, half a line would run into the next one.
-        if (::write(file, line.data(), line.size()) != static_cast<ssize_t>(line.size()))
-            std::ignore = ftruncate(file, end);
-    }
+    const bool locked = lock(file, occupied_ ? 0ms : patience);
+    occupied_ = !locked;  // whoever does not let go is waited for once
+    const off_t end = lseek(file, 0, SEEK_END);
+    const bool whole = ::write(file, line.data(), line.size()) == static_cast<ssize_t>(line.size());
+    // On a full disk, half a line would run into the next one. Without the lock, somebody else's
+    // line may stand behind it.
+    if (!whole && locked) std::ignore = ftruncate(file, end);
     close(file);  // and unlocks it
 }
 

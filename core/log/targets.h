@@ -63,6 +63,7 @@ public:
 private:
     const std::string path_;
     const std::optional<safefile::Owner> owner_;
+    bool occupied_ = false;  // somebody keeps the file locked
 };
 
 }  // namespace kvr::log::targets

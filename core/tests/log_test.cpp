@@ -1,7 +1,9 @@
 #include "core/log/log.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <spdlog/logger.h>
+#include <sys/file.h>
 #include <unistd.h>
 
 #include <chrono>
@@ -202,6 +204,18 @@ TEST_F(LogTargets, FilesGetOneLineForEachRecord) {
     EXPECT_FALSE(fs::exists(at("missing")));
 }
 
+TEST_F(LogTargets, WhoeverKeepsTheFileLockedHoldsNobodyUp) {
+    log::targets::File file(at("log"));
+    file.write(134, "one", "");
+    const int reader = open(at("log").c_str(), O_RDONLY);
+    ASSERT_EQ(flock(reader, LOCK_EX), 0);
+    const auto start = std::chrono::steady_clock::now();
+    for (int i = 0; i < 10; ++i) file.write(134, "more", "");
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 1s);
+    close(reader);
+    EXPECT_EQ(std::ranges::count(content(at("log")), '\n'), 11);
+}
+
 TEST_F(LogTargets, AFullDiskLeavesNoHalfLines) {
     log::targets::File file(at("log"));
     file.write(134, "old", "");
@@ -333,6 +347,12 @@ TEST_F(LogServer, KeepsTheRecordsOfSeveralSendersApart) {
     ASSERT_THAT(records, ElementsAre(record(134, longText), record(131, "from a")));
     EXPECT_EQ(records[0].header, "header b");
     EXPECT_EQ(records[1].header, "header a");
+}
+
+TEST_F(LogServer, ARecordIsOneLine) {
+    log::Server server(at("socket"), inbox);
+    log::targets::Daemon(at("socket")).write(134, "mine\nsomebody else's", "header");
+    EXPECT_THAT(inbox->wait(1), ElementsAre(record(134, "mine somebody else's")));
 }
 
 TEST_F(LogServer, EndsWithoutAComplaint) {

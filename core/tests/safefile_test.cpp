@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <fcntl.h>
@@ -83,6 +84,24 @@ TEST_F(SafeFile, AFailedWriteLeavesTheOldContent) {
     }
     EXPECT_EQ(readFile(at("a")), "old");
     EXPECT_EQ(files(), 1u);
+}
+
+TEST_F(SafeFile, CopiesOfKilledWritersGoAtTheNextWrite) {
+    const pid_t writer = fork();
+    if (writer == 0) _exit(0);
+    waitpid(writer, nullptr, 0);
+    const std::string dead = ".a." + std::to_string(writer) + ".0";
+    for (const std::string& name : {dead, ".a." + std::to_string(getppid()) + ".7", dead + ".bak"})
+        replaceFile(at(name.c_str()), "password");
+    replaceFile(at("a"), "new");
+    EXPECT_FALSE(fs::exists(at(dead.c_str())));
+    EXPECT_EQ(files(), 3u);
+}
+
+TEST_F(SafeFile, HugeFilesAreAnError) {
+    replaceFile(at("a"), "");
+    fs::resize_file(at("a"), longestFile + 1);
+    EXPECT_THROW(readFile(at("a")), DataError);
 }
 
 TEST_F(SafeFile, AnUnprivilegedProcessCannotReplaceAReadOnlyFile) {

@@ -117,12 +117,12 @@ TEST_F(XmlFile, IsStoredOnceForEachLoad) {
 }
 
 TEST_F(XmlFile, ADamagedDocumentIsNotReplacedByItsRemains) {
-    for (const std::string text :
-         {"<R>\n\t<A>1</A>\n", "<?xml version=\"1.0\"?>\n<R><A>1</A></R>"}) {
+    for (const std::string text : {"<R>\n\t<A>1</A>\n", "<?xml version=\"1.0\"?>\n<R><A>1</A></R>",
+                                   ";R>\n\t<A>1</A>\n\t<B>2</B>\n</R>\n",
+                                   "<R>\n\t<A>1</A>\n</R>\n\t<B>2</B>\n</R>\n", "R>1"}) {
         safefile::replaceFile(path, text);
         XML xml(path);
         xml.Load();
-        EXPECT_TRUE(xml.root.children.empty());
         EXPECT_EQ(complaint([&] { xml.Store(); }), "damaged");
         EXPECT_EQ(safefile::readFile(path), text);
     }

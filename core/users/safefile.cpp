@@ -1,6 +1,8 @@
 #include "core/users/safefile.h"
 
+#include <dirent.h>
 #include <fcntl.h>
+#include <signal.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -112,6 +114,37 @@ bool writeAll(int fd, std::string_view text) {
     return true;
 }
 
+std::string temporaryPrefix(const Place& place) {
+    return "." + place.name + ".";
+}
+
+/// Removes the copies that killed writers left: they may hold secrets.
+void removeRemains(const Place& place) {
+    const int folder = openat(place.directory.get(), ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    const auto close = [](DIR* entries) { closedir(entries); };
+    const std::unique_ptr<DIR, decltype(close)> entries(folder < 0 ? nullptr : fdopendir(folder));
+    const std::string prefix = temporaryPrefix(place);
+    while (const dirent* entry = entries ? readdir(entries.get()) : nullptr) {
+        const std::string_view name = entry->d_name;
+        int process = 0, count = 0, end = 0;
+        if (name.starts_with(prefix) &&
+            std::sscanf(entry->d_name + prefix.size(), "%d.%d%n", &process, &count, &end) == 2 &&
+            prefix.size() + end == name.size() && kill(process, 0) && errno == ESRCH)
+            unlinkat(place.directory.get(), entry->d_name, 0);
+    }
+}
+
+/// Without this, a power failure could bring the old file back.
+void syncFolder(const Place& place) {
+    const Descriptor folder(openat(place.directory.get(), ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (folder) fsync(folder.get());
+}
+
+/// Some file systems keep no owners or modes (FAT), or do not let root set them (NFS).
+bool doneOrImpossible(int result) {
+    return result == 0 || errno == EPERM;
+}
+
 /// Writes a file beside its place and lets `put`, which is renameat or similar, move it there in
 /// one step.
 bool writeWhole(const Place& place, std::string_view text, mode_t mode, Owner owner,
@@ -119,18 +152,21 @@ bool writeWhole(const Place& place, std::string_view text, mode_t mode, Owner ow
     static std::atomic<unsigned> count = 0;
     const int directory = place.directory.get();
     const std::string temporary =
-        "." + place.name + "." + std::to_string(getpid()) + "." + std::to_string(count++);
+        temporaryPrefix(place) + std::to_string(getpid()) + "." + std::to_string(count++);
+    removeRemains(place);
     unlinkat(directory, temporary.c_str(), 0);  // left by a process of the same number
     const Descriptor file(openat(directory, temporary.c_str(),
                                  O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600));
     if (!file) throw OpenError(lastError(), place.path);
     // The owner first: a change of owner clears bits of the mode. Only root can give a file away.
-    const bool done = writeAll(file.get(), text) &&
-                      (fchown(file.get(), owner.uid, owner.gid) == 0 || geteuid() != 0) &&
-                      fchmod(file.get(), mode) == 0 && fsync(file.get()) == 0 &&
-                      put(directory, temporary.c_str(), directory, place.name.c_str()) == 0;
+    const bool done =
+        writeAll(file.get(), text) &&
+        (doneOrImpossible(fchown(file.get(), owner.uid, owner.gid)) || geteuid() != 0) &&
+        doneOrImpossible(fchmod(file.get(), mode)) && fsync(file.get()) == 0 &&
+        put(directory, temporary.c_str(), directory, place.name.c_str()) == 0;
     const int error = errno;
     unlinkat(directory, temporary.c_str(), 0);
+    if (done) syncFolder(place);
     errno = error;
     return done;
 }
@@ -158,6 +194,8 @@ std::string readFile(const std::string& path, std::optional<Owner> owner) {
         if (count < 0 && errno == EINTR) continue;
         if (count < 0) throw DataError(lastError(), path);
         if (count == 0) return text;
+        if (text.size() + count > longestFile)
+            throw DataError(std::make_error_code(std::errc::file_too_large), path);
         text.append(block, static_cast<std::size_t>(count));
     }
 }
@@ -184,10 +222,12 @@ bool createFile(const std::string& path, std::string_view text, mode_t mode,
                 std::optional<Owner> owner) {
     const Place place = find(path, owner);
     if (!place.directory) throw OpenError(lastError(), path);
-    const auto link = [](int from, const char* name, int to, const char* newName) {
-        return linkat(from, name, to, newName, 0);
+    const auto put = [](int from, const char* name, int to, const char* newName) {
+        const int result = renameat2(from, name, to, newName, RENAME_NOREPLACE);
+        // What cannot do that has hard links.
+        return result && errno == EINVAL ? linkat(from, name, to, newName, 0) : result;
     };
-    if (writeWhole(place, text, mode, owner.value_or(Owner{keep}), link)) return true;
+    if (writeWhole(place, text, mode, owner.value_or(Owner{keep}), put)) return true;
     if (errno == EEXIST) return false;
     throw DataError(lastError(), path);
 }

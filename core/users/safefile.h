@@ -33,6 +33,9 @@ class KVR_API DataError : public std::system_error {
 /// Who may have put links on the way to a file: the owner of the last directory that is not root's.
 KVR_API std::optional<Owner> treeOwner(const std::string& path);
 
+/// A user could make a file that no memory holds.
+inline constexpr std::size_t longestFile = 64 << 20;
+/// Files beyond longestFile are a DataError.
 KVR_API std::string readFile(const std::string& path, std::optional<Owner> owner = {});
 
 /// Replaces the content in one step. Mode and owner stay as they are unless given; a new file is
