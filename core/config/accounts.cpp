@@ -216,7 +216,7 @@ int remove(XMLTag& root, _Account& account) {
 }  // namespace
 
 int Config::AddAccount(const _Account& account) try {
-    XML xml = load();
+    XML xml = change();
     const int result = add(xml.root, account);
     if (result == 0) store(xml);
     return result;
@@ -225,14 +225,14 @@ int Config::AddAccount(const _Account& account) try {
 }
 
 int Config::DelAccount(_Account& account) {
-    XML xml = load();
+    XML xml = change();
     const int result = remove(xml.root, account);
     store(xml);
     return result;
 }
 
 int Config::ModifyAccount(_Account& account, const std::string& newName, bool keepConnections) try {
-    XML xml = load();
+    XML xml = change();
     XMLTag* tag = find(xml.root, account.name);
     if (!tag) return -1006;
     if (!newName.empty() && find(xml.root, newName)) return -17;

@@ -33,6 +33,13 @@ XML Config::load() const {
     return xml;
 }
 
+XML Config::change() const {
+    XML xml(cfgPath_);
+    xml.Lock();
+    xml.Load();
+    return xml;
+}
+
 void Config::store(XML& xml) {
     xml.Store(0600);  // proxy passwords are in plain text
 }

@@ -2,8 +2,8 @@
 // derives from.
 //
 // Nothing is cached. Every operation loads the file, and writes it back whole when it changed
-// something; a failure leaves the file as it was. Two processes must not change one store at the
-// same time.
+// something; a failure leaves the file as it was. Processes that change one store wait for each
+// other.
 #pragma once
 
 #include <list>
@@ -71,6 +71,7 @@ public:
 
 private:
     XML load() const;
+    XML change() const;  // for a store() afterwards
     static void store(XML& xml);
 
     std::string cfgPath_;

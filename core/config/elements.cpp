@@ -65,7 +65,9 @@ struct Parser {
     }
     bool operator()(KvrPasswd* password) const {
         KvrSecContainer plain;
-        return decrypt(text, plain) && (plain.size() == 0 || password->assign(plain));
+        if (!decrypt(text, plain)) return false;
+        if (plain.size() > 0) password->assign(plain);  // too long: no password can be this one
+        return true;
     }
 };
 

@@ -40,7 +40,7 @@ int Config::GetParams(KvrParamsStruct& params) const {
 }
 
 void Config::SetParams(const KvrParamsStruct& params) {
-    XML xml = load();
+    XML xml = change();
     XMLTag& parameters = section(xml.root, "PARAMETERS");
     parameters.children.clear();
     KvrParamsStruct stored = params;

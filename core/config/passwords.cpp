@@ -15,7 +15,8 @@ bool isFor(XMLTag& entry, const std::string& key) {
 }  // namespace
 
 bool Config::SaveKeyContainerPassword(const std::string& key, const KvrSecContainer& password) try {
-    XML xml = load();
+    if (password.empty()) return false;  // it could not be told from none
+    XML xml = change();
     XMLTag& saved = section(xml.root, "SAVED_PASSWORDS");
     for (XMLTag* entry : saved.FindTag("SAVED_PASSWORD"))
         if (isFor(*entry, key)) saved.Del(entry);
@@ -43,7 +44,7 @@ KvrSecContainer Config::GetKeyContainerPassword(const std::string& key) const {
 }
 
 void Config::DeleteKeyContainerPassword(const std::string& key) {
-    XML xml = load();
+    XML xml = change();
     const auto sections = xml.root.FindTag("SAVED_PASSWORDS");
     if (sections.empty()) return;
     for (XMLTag* entry : sections.front()->FindTag("SAVED_PASSWORD")) {
@@ -54,7 +55,7 @@ void Config::DeleteKeyContainerPassword(const std::string& key) {
 }
 
 void Config::DeleteKeyContainerPasswords() {
-    XML xml = load();
+    XML xml = change();
     const auto sections = xml.root.FindTag("SAVED_PASSWORDS");
     for (const XMLTag* section : sections) xml.root.Del(section);
     if (!sections.empty()) store(xml);

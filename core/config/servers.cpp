@@ -29,7 +29,7 @@ bool isNamed(const XMLTag& server, const std::string& name) {
 }  // namespace
 
 int Config::AddServer(const DistinguishedName& server) try {
-    XML xml = load();
+    XML xml = change();
     XMLTag& first = section(xml.root, "SERVERS");
     for (XMLTag* section : xml.root.FindTag("SERVERS"))
         for (const XMLTag* other : section->FindTag("SERVER"))
@@ -48,7 +48,7 @@ int Config::AddServer(const DistinguishedName& server) try {
 }
 
 int Config::DelServer(const DistinguishedName& server) {
-    XML xml = load();
+    XML xml = change();
     bool deleted = false;
     for (XMLTag* section : xml.root.FindTag("SERVERS"))
         for (const XMLTag* entry : section->FindTag("SERVER")) {

@@ -1,7 +1,13 @@
 #include "core/config/xml.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
 #include <algorithm>
+#include <chrono>
 #include <stdexcept>
+#include <thread>
 #include <unordered_map>
 #include <utility>
 
@@ -126,6 +132,24 @@ XMLTag& XMLTag::Add(XMLTag tag) {
 void XMLTag::Del(const XMLTag* tag) {
     const auto removed = children.remove_if([tag](const XMLTag& child) { return &child == tag; });
     if (removed && children.empty()) value = "\n";
+}
+
+XML::FileLock::~FileLock() {
+    if (file_ >= 0) close(file_);
+}
+
+void XML::Lock() {
+    using namespace std::chrono_literals;
+    const std::string path = path_ + ".lock";
+    const auto owner = safefile::treeOwner(path);
+    const int file = safefile::openFile(path, O_RDONLY | O_CREAT, 0600, owner);
+    if (file < 0) return;  // whoever cannot make it cannot write the store either
+    if (owner) safefile::giveFile(path, *owner);
+    lock_ = FileLock(file);
+    for (const auto end = std::chrono::steady_clock::now() + 5s; flock(file, LOCK_EX | LOCK_NB);) {
+        if (std::chrono::steady_clock::now() > end) throw std::runtime_error("occupied");
+        std::this_thread::sleep_for(2ms);
+    }
 }
 
 void XML::Load() {

@@ -14,6 +14,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 struct XMLTag {
@@ -49,11 +50,30 @@ public:
 
     XMLTag root;
 
+    /// For whoever goes on to change the file: other processes wait until this object is gone.
+    /// After a few seconds they fail with "occupied", so nobody can hold up the service for ever.
+    void Lock();
     void Load();
     void Store(std::optional<mode_t> mode = {});  // the file's mode stays as it is unless given
 
 private:
+    /// An open file with a lock on it.
+    class FileLock {
+    public:
+        explicit FileLock(int file = -1) : file_(file) {}
+        FileLock(FileLock&& other) noexcept : file_(std::exchange(other.file_, -1)) {}
+        FileLock& operator=(FileLock&& other) noexcept {
+            std::swap(file_, other.file_);
+            return *this;
+        }
+        ~FileLock();
+
+    private:
+        int file_;
+    };
+
     std::string path_;
+    FileLock lock_;
     bool locked_ = true;
     bool damaged_ = false;
 };

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <array>
@@ -517,6 +518,40 @@ TEST(SessionParams, AreTheBlockThatTheServiceExpects) {
     expected[42] = 4;
     const _session_params params;
     EXPECT_EQ(std::memcmp(&params, expected.data(), sizeof params), 0);
+}
+
+TEST_F(ConfigTest, ProcessesThatChangeAStoreAtOnceLoseNothing) {
+    write("<CONFIG>\n</CONFIG>\n");
+    constexpr int writers = 4, each = 25;
+    std::vector<pid_t> processes;
+    for (int writer = 0; writer < writers; ++writer)
+        if (processes.push_back(fork()); processes.back() == 0) {
+            int result = 0;
+            for (int i = 0; i < each; ++i)
+                result |= config.AddAccount(_Account(std::to_string(writer * each + i)));
+            _exit(result != 0);
+        }
+    for (const pid_t process : processes) {
+        int status = 1;
+        waitpid(process, &status, 0);
+        EXPECT_EQ(status, 0);
+    }
+    std::list<_Account> accounts;
+    config.ListAccounts(accounts);
+    EXPECT_EQ(accounts.size(), static_cast<std::size_t>(writers * each));
+}
+
+TEST_F(ConfigTest, ASecretNoPasswordCanBeDoesNotBlockTheProfile) {
+    write("<CONFIG>\n</CONFIG>\n");
+    ASSERT_EQ(config.AddAccount(_Account("office")), 0);
+    ASSERT_TRUE(config.SaveKeyContainerPassword("key", KvrSecContainer(std::string(66, 'x'))));
+    std::string text = read();
+    const auto begin = text.find("<KEY_PASSWORD>"), end = text.find("</KEY_PASSWORD>") + 15;
+    text.insert(text.find("</NAME>") + 7, text.substr(begin, end - begin));
+    write(text);
+    _Account changed("office");
+    EXPECT_EQ(config.ModifyAccount(changed, "home", false), 0);
+    EXPECT_EQ(names(), "home;");
 }
 
 }  // namespace
