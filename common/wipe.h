@@ -3,7 +3,6 @@
 
 #include <cstddef>
 #include <cstring>
-#include <memory>
 #include <string>
 #include <type_traits>
 
@@ -28,15 +27,6 @@ struct Wiped : T {
     Wiped(const Wiped&) = default;
     Wiped& operator=(const Wiped&) = default;
     ~Wiped() { wipe(static_cast<T*>(this), sizeof(T)); }
-};
-
-/// For containers that may hold secrets: they leave nothing behind when they grow or go.
-template <typename T>
-struct WipingAllocator : std::allocator<T> {
-    void deallocate(T* data, std::size_t count) {
-        wipe(data, count * sizeof(T));
-        std::allocator<T>::deallocate(data, count);
-    }
 };
 
 }  // namespace kvr

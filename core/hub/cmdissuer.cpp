@@ -1,25 +1,277 @@
 #include "core/hub/cmdissuer.h"
 
-#include "core/hub/commands/pending.h"
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "core/hub/hui.h"
+#include "core/log/log.h"
+
+using namespace std::chrono_literals;
 
 namespace UserInterface {
 
-CmdIssuer::CmdIssuer(HUI*, std::string, const std::string&) {
-    pending("The way to the service");
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr auto longestSilence = 60s;
+constexpr std::chrono::milliseconds look = 100ms;  // for what the user has decided
+constexpr std::size_t loggedPayload = 512;
+
+/// Payloads without passwords, and without copies of the connect request. Only these are logged.
+bool isHarmless(std::int32_t type) {
+    switch (type) {
+        case MessageType::SaveTlsServer:
+        case MessageType::DeleteTlsServer:
+        case MessageType::CheckTlsConfig:
+        case MessageType::Locale:
+        case MessageType::AppendLog:
+            return true;
+        case MessageType::SetProxy:
+            return false;
+        default:
+            return type >= MessageType::AddCaCert && type <= MessageType::SetTlsSettings;
+    }
 }
-CmdIssuer::~CmdIssuer() = default;
-int CmdIssuer::Put(const Message&) {
-    return -1080;
+
+std::string_view loggable(const Message& message) {
+    return isHarmless(message.type()) ? message.text().substr(0, loggedPayload) : "";
 }
-int CmdIssuer::Send(const Message&) {
-    return 0;
+
+}  // namespace
+
+CmdIssuer::CmdIssuer(HUI* owner, std::string peer, const std::string& ownPath)
+    : socket(ownPath), peer(std::move(peer)), owner(owner) {
+    socket.setTimeout(60000);
+    socket.trustServiceOnly();
+    receiver = std::thread([this] { Proc(); });
 }
-int CmdIssuer::WaitFor(const std::set<int>&) {
+
+CmdIssuer::~CmdIssuer() {
+    owner = nullptr;
+    ending = true;
+    socket.shutdown();
+    receiver.join();
+}
+
+// --- requests
+
+int CmdIssuer::Put(const Message& request) {
+    const auto own = takeTurn();
+    if (!own) return -4;
+    Clear();
+    if (Transmit(request) != static_cast<int>(request.bytes().size())) return -1080;
+    Reply reply;
+    while (await(reply, request)) {
+        std::int32_t result = 0;
+        switch (reply.message.type()) {
+            case MessageType::Finish:
+                if (reply.message.text().size() == sizeof result) reply.message.read(result);
+                return result;
+            case MessageType::Success:
+                return 0;
+        }
+    }
     return -1022;
 }
-bool CmdIssuer::Get(Reply&) {
-    return false;
+
+int CmdIssuer::Send(const Message& message) {
+    // Somebody who waits still needs the replies.
+    if (const std::unique_lock own(turn, std::try_to_lock); own) Clear();
+    return Transmit(message);
 }
-void CmdIssuer::Clear() {}
+
+int CmdIssuer::WaitFor(const std::set<int>& types) {
+    const auto own = takeTurn();
+    if (!own) return -4;
+    Reply reply;
+    while (await(reply, Message()))
+        if (types.contains(reply.message.type())) return reply.message.type();
+    return -1022;
+}
+
+std::unique_lock<std::recursive_mutex> CmdIssuer::takeTurn() {
+    {
+        const std::lock_guard lock(repliesMutex);
+        if (callback == std::this_thread::get_id()) {
+            kvr::log::error("CmdIssuer::%s: a callback cannot wait for %s") % "takeTurn" % peer;
+            return {};
+        }
+    }
+    return std::unique_lock(turn);
+}
+
+/// Takes the next reply. False when the service has been silent for too long; while the user is
+/// being asked something, that time stands still.
+bool CmdIssuer::await(Reply& reply, const Message& request) {
+    auto latest = Clock::now();
+    for (auto pause = look;;) {
+        {
+            std::unique_lock lock(repliesMutex);
+            arrived.wait_for(lock, pause, [this] { return !replies.empty(); });
+            if (!replies.empty()) {
+                reply = std::move(replies.front());
+                replies.pop_front();
+                return true;
+            }
+            const HUI* const hub = owner;
+            const bool asking = callback != std::thread::id() && !(hub && hub->cancelRequested);
+            if (asking) latest = Clock::now();
+        }
+        if (Clock::now() - latest > longestSilence) return false;
+        if (request.type() == MessageType::Connect) pause = MaintainConnection(request);
+    }
+}
+
+bool CmdIssuer::Get(Reply& reply) {
+    const std::lock_guard lock(repliesMutex);
+    if (replies.empty()) return false;
+    reply = std::move(replies.front());
+    replies.pop_front();
+    return true;
+}
+
+void CmdIssuer::Clear() {
+    const std::lock_guard lock(repliesMutex);
+    replies.clear();
+}
+
+/// Answers the number of bytes sent.
+int CmdIssuer::Transmit(const Message& message) {
+    if (message.type() != MessageType::Statistics)
+        kvr::log::debug("CmdIssuer::%s: peer=%s messageType=%d payloadSize=%u payloadString=`%s`") %
+            "Transmit" % peer % message.type() % message.Header()->length % loggable(message);
+    const std::lock_guard lock(sendMutex);
+    Container part;
+    part.Init(message.bytes().data(), sizeof(Message::Head));
+    const int header = socket.sendTo(part, peer);
+    if (header < static_cast<int>(sizeof(Message::Head))) return std::max(header, 0);
+    part.Init(message.Payload(), message.Header()->length);
+    return header + std::max(socket.sendTo(part, peer), 0);
+}
+
+/// Tells the service what the user has decided while a connect request waits. Answers when to look
+/// again.
+std::chrono::milliseconds CmdIssuer::MaintainConnection(const Message& request) {
+    HUI* const hub = owner;
+    if (!hub) return look;
+    const auto tell = [&](std::int32_t type) {
+        Message copy = request;
+        copy.Header()->type = type;
+        Transmit(copy);
+    };
+    if (hub->cancelRequested) {
+        tell(MessageType::Disconnect);
+        return 1s;
+    }
+    if (hub->serverAllowed) {
+        hub->Forgive();
+        tell(MessageType::ServerTrusted);
+    } else if (hub->serverDenied) {
+        hub->Forgive();
+        tell(MessageType::ServerRejected);
+    }
+
+    const std::int32_t answer = hub->passwordAnswerState;
+    if (answer == HUI::Nothing || answer == HUI::OneTimePasswordHandled) return look;
+    hub->passwordAnswerState = HUI::Nothing;
+    const std::shared_ptr<KvrPasswd> password = hub->answerPassword.exchange(nullptr);
+    const auto tellPassword = [&](std::int32_t type) {
+        KvrSecContainer plain;
+        password->getPasswdContainer(plain);
+        hub->connectPassword = password;
+        Transmit(Message(type).append(plain).add(std::uint8_t(hub->storeAnswerPassword)));
+    };
+    switch (answer) {
+        case HUI::KeyPasswordChanged:
+            kvr::log::debug(password ? "password updated, sending..."
+                                     : "password nullptr, sending...");
+            if (password)
+                tellPassword(MessageType::KeyPasswordChanged);
+            else
+                tell(MessageType::KeyPasswordChangeDeclined);
+            break;
+        case HUI::KeyPasswordChangeDeclined:
+            kvr::log::debug("password change declined, sending...");
+            tell(MessageType::KeyPasswordChangeDeclined);
+            break;
+        case HUI::KeyPasswordCorrected:
+            if (!password) break;
+            kvr::log::debug("password corrected, sending...");
+            tellPassword(MessageType::KeyPassword);
+            break;
+        case HUI::UserPasswordCorrected:
+            if (!password) break;
+            kvr::log::debug("user password corrected, sending...");
+            tellPassword(MessageType::UserPassword);
+            break;
+        case HUI::CorrectionDeclined:
+            kvr::log::debug("user declined password correction, sending...");
+            tell(MessageType::PasswordDeclined);
+            break;
+    }
+    return look;
+}
+
+// --- the receiving thread
+
+void CmdIssuer::Proc() {
+    while (!ending) {
+        Message message;
+        if (Receive(message)) Post(message);
+    }
+}
+
+/// Joins the datagrams of one message. When some are lost, so is their message, but no other.
+bool CmdIssuer::Receive(Message& message) {
+    Container part, payload;
+    std::string from;
+    std::size_t missing = 0;
+    bool begun = false;
+    do {
+        if (socket.receiveDatagram(part, from) <= 0) return false;
+        const std::size_t size = part.buffer.size();
+        // Nobody cuts a payload into pieces as small as a header.
+        if (size == sizeof(Message::Head) && missing != size) {
+            part.mask();
+            Message::Head head;
+            std::memcpy(&head, part.buffer.data(), sizeof head);
+            message = Message(head.type);
+            payload.Init(0);
+            missing = head.length;
+            begun = missing <= UnixSocket::longestString;
+        } else if (begun && size <= missing) {
+            payload.buffer.insert(payload.buffer.end(), part.buffer.begin(), part.buffer.end());
+            missing -= size;
+        } else {
+            begun = false;
+        }
+        if (!begun) missing = 0;
+    } while (!begun || missing > 0);
+    payload.mask();
+    message.append(payload.buffer);
+    return true;
+}
+
+void CmdIssuer::Post(Message& message) {
+    {
+        const std::lock_guard lock(repliesMutex);
+        callback = std::this_thread::get_id();
+    }
+    try {
+        if (HUI* const hub = owner) hub->CallbackNotify(message);
+    } catch (const std::exception& error) {
+        kvr::log::error("HUI::%s: Exception: %s") % "CallbackNotify" % error.what();
+    } catch (...) {
+        kvr::log::error("HUI::%s: Exception: %s") % "CallbackNotify" % "unknown";
+    }
+    const std::lock_guard lock(repliesMutex);
+    callback = {};
+    const auto now = Clock::now();
+    replies.remove_if([&](const Reply& reply) { return now - reply.time > longestSilence; });
+    replies.push_back({now, message});
+    arrived.notify_all();
+}
 
 }  // namespace UserInterface

@@ -2,12 +2,12 @@
 // questions.
 #pragma once
 
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <cstdint>
 #include <list>
 #include <mutex>
-#include <optional>
 #include <set>
 #include <string>
 #include <thread>
@@ -24,17 +24,17 @@ class HUI;
 /// it into the queue of replies, so what a callback keeps is complete when Put returns. While a
 /// callback runs, for instance because the user is being asked, nothing else is received.
 ///
-/// All operations may be called from any thread. Requests that wait for a reply take turns, so a
-/// callback must not wait for one on its own issuer; it may Send.
+/// All operations may be called from any thread. Those that wait take turns, so a callback must not
+/// wait on its own issuer; it may Send.
 class KVR_API CmdIssuer {
 public:
     struct Reply {
-        std::int64_t time;  // when it came, in seconds
+        std::chrono::steady_clock::time_point time;  // when it came
         Message message;
     };
 
-    /// Throws std::runtime_error when there can be no socket. An empty own path stands for a fresh
-    /// one.
+    /// An empty own path stands for a fresh one. Throws std::runtime_error when there can be no
+    /// socket.
     explicit CmdIssuer(HUI* owner, std::string peer = "/tmp/kvrcmdm.soc",
                        const std::string& ownPath = {});
     CmdIssuer(const CmdIssuer&) = delete;
@@ -46,14 +46,37 @@ public:
     /// cannot be reached, -1022 when it is silent for a minute. While a Connect waits, the owner's
     /// answers and its cancel go to the service.
     int Put(const Message& request);
-    /// Answers the number of bytes sent, which is less than the message has when that failed.
+    /// Answers the number of bytes sent: less than the message has when that failed.
     int Send(const Message& message);
     /// Waits for a message of one of these types and answers its type, or -1022.
     int WaitFor(const std::set<int>& types);
 
+    /// For requests that belong together: until it is released, no other thread waits for replies.
+    [[nodiscard]] std::unique_lock<std::recursive_mutex> takeTurn();
+
     /// Takes the oldest reply from the queue. False when there is none.
     bool Get(Reply& reply);
     void Clear();
+
+private:
+    int Transmit(const Message& message);
+    bool await(Reply& reply, const Message& request);
+    std::chrono::milliseconds MaintainConnection(const Message& request);
+    void Proc();
+    bool Receive(Message& message);
+    void Post(Message& message);
+
+    UnixSocket socket;
+    const std::string peer;
+    std::atomic<HUI*> owner;
+    std::recursive_mutex turn;
+    std::mutex sendMutex;     // keeps the parts of a message together
+    std::mutex repliesMutex;  // guards the next two
+    std::list<Reply> replies;
+    std::thread::id callback;  // the receiver while a callback runs
+    std::condition_variable arrived;
+    std::atomic<bool> ending = false;
+    std::thread receiver;
 };
 
 }  // namespace UserInterface

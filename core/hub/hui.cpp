@@ -1,21 +1,191 @@
 #include "core/hub/hui.h"
 
-#include "core/hub/commands/pending.h"
+#include <libintl.h>
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <chrono>
+
+#include "core/config/config.h"
+#include "core/cryptoloader.h"
+#include "core/hub/cfgcommand.h"
+#include "core/log/log.h"
+#include "core/users/personals.h"
 
 namespace UserInterface {
 
-HUI::HUI() = default;
-HUI::~HUI() = default;
+namespace {
+
+/// Whether a program still listens at a socket's path, be it another user's.
+bool isInhabited(const std::string& path) {
+    sockaddr_un address{};
+    address.sun_family = AF_UNIX;
+    path.copy(address.sun_path, sizeof address.sun_path - 1);
+    const int probe = socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    const bool answered =
+        connect(probe, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+    close(probe);
+    return answered;
+}
+
+/// The service has questions of its own for whoever is at the fixed path, the first program that
+/// users start. The others only get replies.
+std::shared_ptr<CmdIssuer> tlsGateways(HUI* owner) {
+    const std::string service = "/tmp/kvrtlscmdm.soc", own = "/tmp/kvrguicmdm.soc";
+    if (!isInhabited(own)) try {
+            return std::make_shared<CmdIssuer>(owner, service, own);
+        } catch (const std::exception& error) {
+            kvr::log::debug("HUI::%s: %s") % "initCmdIface" % error.what();
+        }
+    return std::make_shared<CmdIssuer>(owner, service);
+}
+
+}  // namespace
+
+HUI::HUI() {
+    CryptoLoader::init();
+    bindtextdomain("kvr", KVR_LOCALES);
+}
+
+HUI::~HUI() {
+    closeCmdIface();
+    cancelRequested = true;
+    commandLock.release();
+    CryptoLoader::destroy();
+}
 
 void HUI::initCmdIface() {
-    pending("The way to the service");
+    closeCmdIface();
+    cfgsIssuer = std::make_shared<CmdIssuer>(this, "/tmp/kvrcfgs.soc");
+    cmdmIssuer = std::make_shared<CmdIssuer>(this, "/tmp/kvrcmdm.soc");
+    tlsIssuer = tlsGateways(this);
 }
 
-void HUI::closeCmdIface() {}
+void HUI::closeCmdIface() {
+    tlsIssuer.reset();
+    cmdmIssuer.reset();
+    cfgsIssuer.reset();
+}
 
-int HUI::SendCommand(int, ParameterBag&) {
+// --- commands
+
+int HUI::SendCommand(int command, ParameterBag& bag) try {
+    // What the user decides from here on belongs to this connect, also while it waits for its turn.
+    if (command == Command::Connect) {
+        cancelRequested = false;
+        Forgive();
+    }
+    // These neither touch profiles nor wait for the service. A key's password is changed while a
+    // connect holds the lock, when the service has asked for that.
+    const bool exempt = command == Command::ImportKey || command == Command::SetGuiSettings ||
+                        (command == Command::ChangeKeyPassword && answerPassword.load());
+    if (exempt) return dispatch(command, bag);
+
+    if (commandLock.isHeldByThisThread() || !acquireLock(command)) return -16;
+    const struct Release {
+        CommandLock& lock;
+        ~Release() { lock.release(); }
+    } release{commandLock};
+    {
+        const std::lock_guard lock(stateMutex);
+        results.clear();
+    }
+    return dispatch(command, bag);
+} catch (const std::exception& error) {
+    kvr::log::error("HUI::%s: Exception: %s") % "SendCommand" % error.what();
+    return -4;
+} catch (...) {
+    kvr::log::error("HUI::%s: Exception: %s") % "SendCommand" % "unknown";
     return -4;
 }
+
+bool HUI::acquireLock(int command) {
+    for (int attempt = 1; attempt <= 10; ++attempt) {
+        if (commandLock.tryAcquire()) return true;
+        if (attempt % 2)
+            kvr::log::debug("HUI::%s: Waiting for lock to free (cmd=%d)") % "SendCommand" % command;
+        if (commandLock.tryAcquireFor(std::chrono::seconds(1))) return true;
+    }
+    kvr::log::info("HUI::%s: Failed to obtain lock (cmd=%d)") % "SendCommand" % command;
+    return false;
+}
+
+int HUI::dispatch(int command, ParameterBag& bag) {
+    using Handler = int (HUI::*)(ParameterBag&);
+    struct Row {
+        int command;
+        Handler handler;
+        bool modifies = false;  // runs in modify mode only
+    };
+    static constexpr Row rows[] = {
+        {Command::Connect, &HUI::ConnectHandler},
+        {Command::Disconnect, &HUI::DisconnectHandler},
+        {Command::Statistics, &HUI::StatsHandler},
+        {Command::PrintEvents, &HUI::EventsHandler},
+        {Command::AddProfile, &HUI::AddAccountHandler, true},
+        {Command::DeleteProfile, &HUI::DelAccountHandler, true},
+        {Command::ModifyProfile, &HUI::ModifyAccountHandler, true},
+        {Command::AddCertificate, &HUI::AddCertHandler},
+        {Command::DeleteCertificates, &HUI::DelCertHandler, true},
+        {Command::SetParameters, &HUI::SetParamHandler},
+        {Command::ResetParameters, &HUI::ResetParamHandler},
+        {Command::AddTrustedServer, &HUI::AddServerHandler, true},
+        {Command::DeleteTrustedServer, &HUI::DelServerHandler, true},
+        {Command::ImportProfile, &HUI::importProfileHandler},
+        {Command::AddConnection, &HUI::addConnectionHandler, true},
+        {Command::ModifyConnection, &HUI::modifyConnectionHandler, true},
+        {Command::DeleteConnection, &HUI::delConnectionHandler, true},
+        {Command::ChangeKeyPassword, &HUI::updateKeyPasswdHandler},
+        {Command::UpdateCrls, &HUI::LoadCrlHandler},
+        {Command::AppendCdps, &HUI::AppendCdpsHandler, true},
+        {Command::RemoveCdps, &HUI::RemoveCdpsHandler, true},
+        {Command::ModifyCdps, &HUI::ModifyCdpsHandler, true},
+        {Command::SetProxy, &HUI::SetProxyHandler, true},
+        {Command::SetGeneralSettings, &HUI::SetGeneralSettingsHandler},
+        {Command::ImportKey, &HUI::importKeyHandler},
+        {Command::SetGuiSettings, &HUI::SetGuiSettingsHandler},
+        {Command::DeletePasswords, &HUI::deletePasswdHandler},
+        {Command::DeleteAllPasswords, &HUI::deleteAllPasswdHandler},
+        {Command::SetTlsSettings, &HUI::SetTlsSettingsHandler},
+        {Command::AddKeyPair, &HUI::appendKeyPairHandler},
+        {Command::BindCertificate, &HUI::appendCertWithKeyMatchingHandler},
+        {Command::ResetProxyPassword, &HUI::ResetProxyPasswordHandler, true},
+        {Command::SaveTlsServer, &HUI::saveTLSServerInfoHandler},
+        {Command::DeleteTlsServer, &HUI::deleteTLSServerHandler},
+    };
+    const Row* const row = std::ranges::find(rows, command, &Row::command);
+    if (row == std::end(rows)) return -22;
+    if (row->modifies && !Personals::IsModifyMode()) return -13;
+    return (this->*row->handler)(bag);
+}
+
+Config HUI::profileStore() const {
+    return Config(Personals(username, "").CfgPath());
+}
+
+// --- the service
+
+int HUI::ask(const std::shared_ptr<CmdIssuer>& issuer, const Message& request) {
+    return issuer ? issuer->Put(request) : -1080;
+}
+
+int HUI::configure(const CfgCommand& command) {
+    return ask(cfgsIssuer, command.toMessage());
+}
+
+void HUI::remember(const Message& message) {
+    const std::lock_guard lock(stateMutex);
+    session_state session;
+    std::int32_t result;
+    if (message.type() == MessageType::Session && message.read(session))
+        sessionStates.push_back(session);
+    if (message.type() == MessageType::Finish && message.read(result))
+        results.push_back({Param::Result, result});
+}
+
+// --- what the user decides
 
 void HUI::AllowSrv() {
     serverAllowed = true;
@@ -30,6 +200,23 @@ void HUI::DenySrv() {
 void HUI::Forgive() {
     serverAllowed = false;
     serverDenied = false;
+}
+
+// --- texts
+
+std::vector<std::string> HUI::splitStr(const std::string& text, const std::string& delimiter) {
+    std::vector<std::string> parts;
+    std::size_t begin = 0;
+    if (!delimiter.empty())
+        for (std::size_t end; (end = text.find(delimiter, begin)) != text.npos;
+             begin = end + delimiter.size())
+            parts.push_back(text.substr(begin, end - begin));
+    parts.push_back(text.substr(begin));
+    return parts;
+}
+
+bool HUI::stringContainsOneOf(const std::string& text, const std::string& characters) {
+    return text.find_first_of(characters) != text.npos;
 }
 
 }  // namespace UserInterface

@@ -19,6 +19,7 @@
 #include <memory>
 #include <mutex>
 #include <nlohmann/json_fwd.hpp>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -35,6 +36,8 @@
 #include "core/users/context.h"
 
 class CertMetadata;
+class Config;
+struct CfgCommand;
 namespace crypto {
 class x509Cert;
 }
@@ -180,7 +183,7 @@ public:
     void debugPrintCert(const std::shared_ptr<crypto::x509Cert>& certificate);
 
     /// Makes an imported profile the default one, after asking if there is another.
-    void trySetProfileAsDefault(const ParameterBag& bag, const std::string& profile);
+    void trySetProfileAsDefault(ParameterBag& bag, const std::string& profile);
     /// 0, 1341 (without a key), 1345 (without a certificate) or an error code.
     int importK3ProfileFromJson(const k4proto::profile::ProfileAdaptParams<unsigned char>& params,
                                 ParameterBag& bag, const nlohmann::json& profile);
@@ -234,6 +237,8 @@ private:
     int ConnectHandler(ParameterBag& bag);
     int DisconnectHandler(ParameterBag& bag);
     int StatsHandler(ParameterBag& bag);
+    bool keepSecrets(const std::string& password, const std::string& pin);
+    std::string serverOf(const _Account& profile);
     int UpdateParameters(const _session_params& params);
     // events.cpp
     int EventsHandler(ParameterBag& bag);
@@ -247,7 +252,9 @@ private:
     int modifyConnectionHandler(ParameterBag& bag);
     int delConnectionHandler(ParameterBag& bag);
     // parameters.cpp
-    int SetParamHandler(const ParameterBag& bag, bool reset, bool);
+    int SetParamHandler(ParameterBag& bag);
+    int ResetParamHandler(ParameterBag& bag);
+    void announce(const KvrParamsStruct& parameters);
     // certificates.cpp, trustedservers.cpp
     int AddCertHandler(ParameterBag& bag);
     int DelCertHandler(ParameterBag& bag);
@@ -260,7 +267,7 @@ private:
     int ModifyCdpsHandler(ParameterBag& bag);
     // settings.cpp
     int SetProxyHandler(ParameterBag& bag);
-    int ResetProxyPasswordHandler();
+    int ResetProxyPasswordHandler(ParameterBag& bag);
     int SetGeneralSettingsHandler(ParameterBag& bag);
     int SetGuiSettingsHandler(ParameterBag& bag);
     int SetTlsSettingsHandler(ParameterBag& bag);
@@ -277,18 +284,29 @@ private:
     int updateKeyPasswdTls(ParameterBag& bag);
     // storedpasswords.cpp
     int deletePasswdHandler(ParameterBag& bag);
-    void deleteAllPasswdHandler();
+    int deleteAllPasswdHandler(ParameterBag& bag);
     // importkey.cpp, addkeypair.cpp, bindcertificate.cpp
     int importKeyHandler(ParameterBag& bag);
     int appendKeyPairHandler(ParameterBag& bag);
     int appendCertWithKeyMatchingHandler(ParameterBag& bag);
     // tlsservers.cpp
-    int saveTLSServerInfoHandler(const ParameterBag& bag);
-    int deleteTLSServerHandler(const ParameterBag& bag);
+    int saveTLSServerInfoHandler(ParameterBag& bag);
+    int deleteTLSServerHandler(ParameterBag& bag);
 
+    // What commands share
+
+    bool acquireLock(int command);
     int dispatch(int command, ParameterBag& bag);
-    /// Has the service change the machine's configuration, and answers its result.
-    int configure(int type, const nlohmann::json& data);
+
+    /// The user's profiles.
+    Config profileStore() const;
+    std::optional<_Account> findProfile(const std::string& name) const;
+    /// The service's result; -1080 in a program without a way to it.
+    static int ask(const std::shared_ptr<CmdIssuer>& issuer, const Message& request);
+    int configure(const CfgCommand& command);
+    /// Null when the text is longer than a password can be.
+    static std::shared_ptr<KvrPasswd> secret(const std::string& text);
+    static bool isToken(std::int32_t storageType);  // whether it wants a PIN
 
     CommandLock commandLock;
 };

@@ -20,7 +20,7 @@ std::string_view Message::text() const {
 }
 
 Message& Message::append(std::span<const unsigned char> bytes) {
-    bytes_.insert(bytes_.end(), bytes.begin(), bytes.end());
+    bytes_.append(kvr::Secret(bytes));
     Header()->length = static_cast<std::uint32_t>(bytes_.size() - sizeof(Head));
     return *this;
 }

@@ -6,10 +6,9 @@
 #include <span>
 #include <string_view>
 #include <type_traits>
-#include <vector>
 
 #include "common/api.h"
-#include "common/wipe.h"
+#include "common/secret.h"
 
 /// The kinds of messages. Texts may have several parts, separated by "|||".
 namespace MessageType {
@@ -128,27 +127,27 @@ public:
     /// The payload as a text; it may contain zeros.
     std::string_view text() const;
     /// Header and payload.
-    std::span<const unsigned char> bytes() const { return bytes_; }
+    const kvr::Secret& bytes() const { return bytes_; }
 
     Message& append(std::span<const unsigned char> bytes);
+    Message& append(const kvr::Secret& bytes) { return append(std::span(bytes)); }
     Message& append(std::string_view text);
     /// A number or a record, as it stands in memory.
     template <typename T>
-    requires std::is_trivially_copyable_v<T> &&
-        (!std::is_convertible_v<T, std::string_view>)Message& append(const T& value) {
+    Message& add(const T& value) {
+        static_assert(std::is_trivially_copyable_v<T> && !std::is_pointer_v<T>);
         return append(std::span(reinterpret_cast<const unsigned char*>(&value), sizeof value));
     }
     /// The value at this place of the payload. False, and the value unchanged, when the payload
     /// ends before it does.
     template <typename T>
-    requires std::is_trivially_copyable_v<T>
     bool read(T& value, std::size_t offset = 0) const {
+        static_assert(std::is_trivially_copyable_v<T>);
         return copyTo(&value, sizeof value, offset);
     }
 
 private:
     bool copyTo(void* value, std::size_t size, std::size_t offset) const;
 
-    // Some payloads are passwords.
-    std::vector<unsigned char, kvr::WipingAllocator<unsigned char>> bytes_;
+    kvr::Secret bytes_;  // some payloads are passwords
 };

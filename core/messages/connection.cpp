@@ -25,6 +25,10 @@ std::string connect_command(const std::string& profile, const std::string& serve
     return fill("Connect %s to access server %s:%u", {profile, server, port});
 }
 
+std::string connect_command(const std::string& user, const std::string& profile, int address) {
+    return fill("<%s> Connect %s to access server (connection index: %d)", {user, profile, address});
+}
+
 std::string connected(const std::string& server) {
     if (server.empty()) return Text("Connection established")();
     return fill("Connection to %s established", {server});

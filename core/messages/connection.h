@@ -31,6 +31,9 @@ KVR_API std::string connecting(const std::string& server, unsigned short port);
 KVR_API std::string connecting(unsigned int address, unsigned short port);
 KVR_API std::string connect_command(const std::string& profile, const std::string& server,
                                     unsigned short port);
+/// `address` is the number of the chosen one, -1 when all are to be tried.
+KVR_API std::string connect_command(const std::string& user, const std::string& profile,
+                                    int address);
 KVR_API std::string connected(const std::string& server);
 /// The names are those of the certificate that the server shows.
 KVR_API std::string untrusted_server_question(const std::string& server, const std::string& subject,

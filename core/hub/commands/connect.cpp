@@ -1,22 +1,172 @@
-#include "core/hub/commands/pending.h"
+// Connecting, disconnecting, and what the service tells of connections.
+#include <algorithm>
+#include <array>
+
+#include "common/wipe.h"
+#include "core/config/config.h"
 #include "core/hub/hui.h"
+#include "core/log/log.h"
+#include "core/messages/messages.h"
 
 namespace UserInterface {
 
-int HUI::ConnectHandler(ParameterBag&) {
-    pending("Connecting");
+namespace {
+
+/// What a user typed or a program passed on.
+struct Secrets {
+    std::string password, pin;
+
+    ~Secrets() {
+        kvr::wipe(password);
+        kvr::wipe(pin);
+    }
+};
+
+/// With an empty server: whatever the user has connected.
+Message disconnectRequest(const std::string& server, const std::string& user) {
+    _session_params params;
+    params.serverAddress = server;
+    std::array<char, 167> requester{};
+    user.copy(&requester[69], 65);
+    return Message(MessageType::Disconnect).add(params).add(requester);
 }
 
-int HUI::DisconnectHandler(ParameterBag&) {
-    pending("Disconnecting");
+}  // namespace
+
+int HUI::ConnectHandler(ParameterBag& bag) {
+    std::string name;
+    Secrets given;
+    for (const auto& [id, value] : bag.strings) {
+        if (id == Param::Name || id == Param::Profile) name = value;
+        if (id == Param::Password) given.password = value;
+        if (id == Param::Pin) given.pin = value;
+    }
+    bool storePassword = bag.isParamExists(Param::StorePassword);
+    bool storePin = bag.isParamExists(Param::StorePin);
+    const int address = bag.lastIntValue(Param::Address);
+
+    // Nothing of the last connect may serve this one: a wrong PIN brings a token closer to being
+    // locked.
+    if (!keepSecrets(given.password, given.pin)) return -1002;
+
+    const Config config = profileStore();
+    KvrParamsStruct parameters;
+    config.GetParams(parameters);
+    _Account profile(name.empty() ? parameters.defAccount : name);
+    if (profile.name.empty() || config.GetAccount(profile) < 0) return -1004;
+
+    const UserConfigStruct& user = profile.userConfig;
+    const bool needsPassword = given.password.empty() && user.password.isEmpty();
+    if (user.authType == 0) {
+        if (needsPassword) {
+            const int result =
+                askKeyPassword(given.password, storePassword, getKeyContNameForProfile(profile),
+                               false, false, 0, bag.isParamExists(Param::OfferToStore));
+            if (result != 0) return result;
+        }
+        if (given.pin.empty() && user.pin.isEmpty() && isToken(getKeyStorTypeForProfile(profile))) {
+            const int result = askPin(given.pin, storePin, getKeyStorNameForProfile(profile));
+            if (result != 0) return result;
+        }
+    } else if (user.authType == 1 && needsPassword) {
+        const int result =
+            askUserPassword(given.password, storePassword, user.login, false, false, 0);
+        if (result != 0) return result;
+    }
+    if (!keepSecrets(given.password, given.pin)) return -1002;
+
+    const Message request = Message(MessageType::Connect)
+                                .add(std::uint64_t(username.size()))
+                                .add(std::uint64_t(profile.name.size()))
+                                .append(username)
+                                .append(profile.name)
+                                .add(std::uint64_t(given.password.size()))
+                                .add(std::uint64_t(given.pin.size()))
+                                .append(given.password)
+                                .append(given.pin)
+                                .add(std::int32_t(address))
+                                .add(std::uint8_t(storePassword))
+                                .add(std::uint8_t(storePin));
+    kvr::log::info("%s") % kvr::messages::connect_command(user.user, profile.name, address);
+
+    const auto forgetAnswer = [this] {
+        passwordAnswerState = Nothing;
+        answerPassword.store(nullptr);
+    };
+    forgetAnswer();
+    if (cancelRequested) return -3000;
+    const int result = ask(cmdmIssuer, request);
+    forgetAnswer();
+    return result;
 }
 
-int HUI::StatsHandler(ParameterBag&) {
-    pending("Statistics");
+/// False when one of them is longer than a password can be.
+bool HUI::keepSecrets(const std::string& password, const std::string& pin) {
+    const auto keep = [](const std::string& text, auto& slot) {
+        slot = text.empty() ? nullptr : secret(text);
+        return text.empty() || slot.load();
+    };
+    const bool passwordFits = keep(password, connectPassword);
+    return keep(pin, connectPin) && passwordFits;
 }
 
-int HUI::UpdateParameters(const _session_params&) {
-    pending("Announcing parameters");
+int HUI::DisconnectHandler(ParameterBag& bag) try {
+    std::string server;
+    const auto target = std::ranges::find_if(bag.strings, [](const StringParameter& entry) {
+        return entry.id == Param::Name || entry.id == Param::Profile || entry.id == Param::Server;
+    });
+    if (target != bag.strings.end() && target->id == Param::Server) {
+        server = target->value;
+    } else if (target != bag.strings.end()) {
+        _Account profile(target->value);
+        if (profileStore().GetAccount(profile) < 0) {
+            kvr::log::error("Failed to send disconnect command: Invalid account");
+            return -1004;
+        }
+        server = serverOf(profile);
+        if (server.empty()) {
+            kvr::log::error("Failed to send disconnect command: Config error");
+            return -1007;
+        }
+    }
+    const int result = ask(cmdmIssuer, disconnectRequest(server, username));
+    if (result < 0) kvr::log::error("Failed to send disconnect command");
+    return result;
+} catch (const std::exception& error) {
+    kvr::log::error("Failed to send disconnect command");
+    throw;
+}
+
+/// Profiles for newer gateways have a list of addresses; the service knows which one it reached.
+std::string HUI::serverOf(const _Account& profile) {
+    if (profile.connection.params.rasVersion != 4)
+        return profile.connection.params.serverAddress.text();
+    ParameterBag state;
+    StatsHandler(state);
+    for (const session_state& session : state.sessions)
+        if (session.profile == profile.name && session.user == username) return session.server;
+    return {};
+}
+
+int HUI::StatsHandler(ParameterBag& bag) {
+    {
+        const std::lock_guard lock(stateMutex);
+        sessionStates.clear();
+        results.clear();
+    }
+    _session_params params;
+    params.serverAddress = bag.lastStrValue(Param::Server);
+    const int result = ask(cmdmIssuer, Message(MessageType::Statistics).add(params));
+
+    const std::lock_guard lock(stateMutex);
+    if (result < 0 && results.empty()) return result;
+    bag.numbers = results;
+    bag.sessions = sessionStates;
+    return 0;
+}
+
+int HUI::UpdateParameters(const _session_params& params) {
+    return ask(cmdmIssuer, Message(MessageType::Parameters).add(params));
 }
 
 }  // namespace UserInterface

@@ -1,10 +1,26 @@
-#include "core/hub/commands/pending.h"
+#include "core/config/config.h"
 #include "core/hub/hui.h"
+#include "core/messages/messages.h"
 
 namespace UserInterface {
 
-int HUI::DelAccountHandler(ParameterBag&) {
-    pending("Deleting profiles");
+int HUI::DelAccountHandler(ParameterBag& bag) {
+    std::string name;
+    for (const auto& [id, value] : bag.strings)
+        if (id == Param::Name || id == Param::Profile) name = value;
+    if (name.empty()) return -22;
+
+    Config config = profileStore();
+    KvrParamsStruct parameters;
+    config.GetParams(parameters);
+    if (parameters.defAccount == name) {
+        ParameterBag none;
+        none.setParam(Param::Profile, "");
+        if (const int result = SetParamHandler(none))
+            displayMessage(kvr::messages::titled_error_string(result), 4);
+    }
+    _Account profile(name);
+    return config.DelAccount(profile) < 0 ? -1006 : 0;
 }
 
 }  // namespace UserInterface

@@ -1,10 +1,112 @@
-#include "core/hub/commands/pending.h"
+// What profiles start from, and which of them is the default one.
+#include "common/wipe.h"
+#include "core/config/config.h"
 #include "core/hub/hui.h"
+#include "core/log/log.h"
+#include "core/messages/messages.h"
 
 namespace UserInterface {
 
-int HUI::SetParamHandler(const ParameterBag&, bool, bool) {
-    pending("Setting parameters");
+namespace {
+
+void setNumber(_session_params& params, const DigitalParameter& number) {
+    const std::int32_t value = number.value;
+    switch (number.id) {
+        case Param::ServerPort:
+            params.serverPort = static_cast<std::uint16_t>(value);
+            break;
+        case Param::LocalPort:
+            params.localPort = static_cast<std::uint16_t>(value);
+            break;
+        case Param::Mtu:
+            params.mtu = value;
+            break;
+        case Param::LogTraffic:
+            params.logTraffic = value;
+            break;
+        case Param::ReconnectOnLoss:
+            params.reconnectOnLoss = value;
+            break;
+        case Param::ConnectTryInterval:
+            params.connectTryInterval = value;
+            break;
+        case Param::ConnectTryCount:
+            params.connectTryCount = value;
+            break;
+        case Param::DisconnectOnTimeout:
+            params.disconnectOnTimeout = value;
+            break;
+        case Param::DisableUnprotected:
+            params.disableUnprotected = value;
+            break;
+    }
+}
+
+}  // namespace
+
+int HUI::SetParamHandler(ParameterBag& bag) {
+    Config config = profileStore();
+    KvrParamsStruct parameters;
+    config.GetParams(parameters);
+
+    // The kind of password that the profile takes is known only for one that the bag names.
+    std::uint32_t passwordKind = 0;
+    const auto name = std::ranges::find_if(bag.strings, [](const StringParameter& entry) {
+        return entry.id == Param::Name || entry.id == Param::Profile;
+    });
+    if (name != bag.strings.end()) {
+        parameters.defAccount = name->value;
+        _Account profile(name->value);
+        if (!profile.name.empty()) {
+            if (config.GetAccount(profile) < 0) return -1006;
+            if (profile.userConfig.authType == 0) passwordKind = _Account::KeyPassword;
+            if (profile.userConfig.authType == 1) passwordKind = _Account::UserPassword;
+        }
+    }
+    for (const auto& [id, value] : bag.strings)
+        if (id == Param::KeyStorage) parameters.key = value;
+    for (const DigitalParameter& number : bag.numbers) setNumber(parameters.params, number);
+
+    _Account secrets(parameters.defAccount);
+    std::string password = bag.lastStrValue(Param::Password), pin = bag.lastStrValue(Param::Pin);
+    const bool fit = secrets.userConfig.password.assign(KvrSecContainer(password)) &&
+                     secrets.userConfig.pin.assign(KvrSecContainer(pin));
+    if (!password.empty()) secrets.presentMask |= passwordKind;
+    if (!pin.empty()) secrets.presentMask |= _Account::KeyPin;
+    kvr::wipe(password);
+    kvr::wipe(pin);
+    if (!fit) return -1002;
+
+    config.SetParams(parameters);
+    if (!secrets.name.empty())
+        if (const int result = config.ModifyAccount(secrets, "", false)) {
+            const std::string text = kvr::messages::error_string(result);
+            kvr::log::error("<%s> %s") % username % text;
+            displayMessage(text, 4);
+        }
+    announce(parameters);
+    return 0;
+}
+
+int HUI::ResetParamHandler(ParameterBag&) {
+    const KvrParamsStruct defaults;
+    profileStore().SetParams(defaults);
+    announce(defaults);
+    return 0;
+}
+
+/// Profiles inherit from the parameters, so the service is told of all of them. One that does not
+/// answer is not asked again: that takes a minute each time.
+void HUI::announce(const KvrParamsStruct& parameters) {
+    const auto tell = [this](const _session_params& params) {
+        const int result = UpdateParameters(params);
+        return result != -1022 && result != -1080;
+    };
+    if (!tell(parameters.params)) return;
+    std::list<_Account> profiles;
+    profileStore().ListAccounts(profiles);
+    for (const _Account& profile : profiles)
+        if (!tell(profile.connection.params)) return;
 }
 
 }  // namespace UserInterface
