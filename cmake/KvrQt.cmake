@@ -1,17 +1,67 @@
-# What the graphical deliverables use to pack files into themselves.
+# What graphical deliverables use: files and translations packed into themselves, and tests that look at
+# their screens.
 
 # kvr_resource(variable folder prefix patterns...): the folder's files, with its subfolders, as a Qt
 # resource under that prefix. The variable gets the source to add to a target.
 function(kvr_resource variable folder prefix)
     list(TRANSFORM ARGN PREPEND ${folder}/)
     file(GLOB_RECURSE files CONFIGURE_DEPENDS ${ARGN})
+    kvr_pack(source ${variable} ${folder} ${prefix} ${files})
+    set(${variable} ${source} PARENT_SCOPE)
+endfunction()
+
+function(kvr_pack variable name folder prefix)
     set(entries)
-    foreach(file ${files})
-        file(RELATIVE_PATH name ${folder} ${file})
-        string(APPEND entries "<file alias=\"${name}\">${file}</file>\n")
+    foreach(file ${ARGN})
+        file(RELATIVE_PATH alias ${folder} ${file})
+        string(APPEND entries "<file alias=\"${alias}\">${file}</file>\n")
     endforeach()
-    set(list ${CMAKE_CURRENT_BINARY_DIR}/${variable}.qrc)
+    set(list ${CMAKE_CURRENT_BINARY_DIR}/${name}.qrc)
     file(CONFIGURE OUTPUT ${list} CONTENT "<RCC><qresource prefix=\"${prefix}\">\n${entries}</qresource></RCC>\n")
     qt5_add_resources(source ${list})
     set(${variable} ${source} PARENT_SCOPE)
+endfunction()
+
+# kvr_translations(variable deliverable sources...): translations/*.ts as a Qt resource under
+# /translations, for the texts that files in the source folders mark with qsTr() or tr(). After adding
+# one, build the target update_DELIVERABLE_translations and complete the files: a test wants them whole.
+# English, the language of the sources, needs none.
+function(kvr_translations variable deliverable)
+    set(folder ${CMAKE_CURRENT_SOURCE_DIR}/translations)
+    set(compiled)
+    file(GLOB catalogues CONFIGURE_DEPENDS ${folder}/*.ts)
+    foreach(catalogue ${catalogues})
+        get_filename_component(name ${catalogue} NAME_WE)
+        set(output ${CMAKE_CURRENT_BINARY_DIR}/translations/${name}.qm)
+        add_custom_command(OUTPUT ${output} DEPENDS ${catalogue} VERBATIM
+            COMMAND lrelease -silent ${catalogue} -qm ${output})
+        list(APPEND compiled ${output})
+    endforeach()
+    kvr_pack(source ${variable} ${CMAKE_CURRENT_BINARY_DIR} / ${compiled})
+    set(${variable} ${source} PARENT_SCOPE)
+
+    list(FILTER catalogues EXCLUDE REGEX "_en\\.ts$")
+    set(update lupdate -silent -locations none -no-obsolete ${ARGN} -ts)
+    add_custom_target(update_${deliverable}_translations
+        COMMAND ${update} ${catalogues} WORKING_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR} VERBATIM)
+    add_test(NAME ${deliverable}.translations WORKING_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR}
+        COMMAND ${PROJECT_SOURCE_DIR}/cmake/translated "${catalogues}" ${update})
+endfunction()
+
+# kvr_screens(deliverable name libraries...): tests/NAME_screens.cpp looks at screens with
+# qmlkit/screentest, on displays of its own. Its pictures lie in build/*/screens.
+function(kvr_screens deliverable name)
+    set(target ${deliverable}_${name}_screens)
+    add_executable(${target} tests/${name}_screens.cpp)
+    target_link_libraries(${target} PRIVATE ${ARGN} kit_screentest GTest::gtest_main)
+    foreach(way software-1x software-2x opengl-1x)
+        string(REGEX MATCH "[0-9]" scale ${way})
+        set(environment QT_SCALE_FACTOR=${scale} SCREENSHOTS=${PROJECT_BINARY_DIR}/screens/${name}-${way})
+        if(way MATCHES software)
+            list(APPEND environment QT_QUICK_BACKEND=software)
+        endif()
+        add_test(NAME ${deliverable}.${name}-${way}
+            COMMAND ${PROJECT_SOURCE_DIR}/cmake/display $<TARGET_FILE:${target}>)
+        set_tests_properties(${deliverable}.${name}-${way} PROPERTIES ENVIRONMENT "${environment}")
+    endforeach()
 endfunction()

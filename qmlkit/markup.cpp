@@ -1,3 +1,5 @@
 #include "qmlkit/markup.h"
 
-QString Markup::escape(const QString& text) const { return text.toHtmlEscaped(); }
+QString Markup::escape(const QString& text) const {
+    return text.toHtmlEscaped();
+}

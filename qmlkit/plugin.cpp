@@ -1,9 +1,12 @@
 // The module's entry, loaded by an engine when a screen imports it.
 #include <QDirIterator>
+#include <QFontDatabase>
 #include <QQmlExtensionPlugin>
 #include <QtQml>
 
+#include "qmlkit/icons.h"
 #include "qmlkit/markup.h"
+#include "qmlkit/rows.h"
 
 namespace {
 
@@ -23,9 +26,17 @@ public:
             const QByteArray name = files.fileInfo().baseName().toLatin1();
             for (int version : {1, 2}) qmlRegisterType(url, module, version, 0, name);
         }
-        for (int version : {1, 2})
+        for (int version : {1, 2}) {
+            qmlRegisterType<Rows>(module, version, 0, "Rows");
             qmlRegisterSingletonType<Markup>(module, version, 0, "TWMarkup",
                                              [](QQmlEngine*, QJSEngine*) { return new Markup; });
+        }
+        for (const char* font : {"Regular", "Semibold", "Bold"})
+            QFontDatabase::addApplicationFont(QString(":/fonts/OpenSans-%1.ttf").arg(font));
+    }
+
+    void initializeEngine(QQmlEngine* engine, const char*) override {
+        engine->addImageProvider(Icons::name, new Icons);
     }
 };
 

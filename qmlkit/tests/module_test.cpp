@@ -6,12 +6,13 @@
 #include <QQmlEngine>
 
 #include "qmlkit/kit.h"
+#include "qmlkit/languagechooser.h"
 
 namespace {
 
 using testing::IsEmpty;
 
-class Module : public testing::TestWithParam<const char*> {
+class Module : public testing::Test {
 protected:
     static void SetUpTestSuite() {
         static int arguments = 1;
@@ -25,9 +26,11 @@ private:
     static inline QGuiApplication* application;
 };
 
-INSTANTIATE_TEST_SUITE_P(Versions, Module, testing::Values("1.0", "2.0"));
+class Version : public Module, public testing::WithParamInterface<const char*> {};
 
-TEST_P(Module, HasEveryType) {
+INSTANTIATE_TEST_SUITE_P(Versions, Version, testing::Values("1.0", "2.0"));
+
+TEST_P(Version, HasEveryType) {
     QQmlEngine engine;
     QStringList warnings;
     QObject::connect(&engine, &QQmlEngine::warnings, [&](const QList<QQmlError>& errors) {
@@ -73,7 +76,7 @@ TEST_P(Module, HasEveryType) {
     EXPECT_EQ(warnings.join("\n").toStdString(), "");
 }
 
-TEST_P(Module, SharesItsThemeAmongVersions) {
+TEST_P(Version, SharesItsThemeAmongVersions) {
     QQmlEngine engine;
     twcomponents::addTo(engine);
     QQmlComponent component(&engine);
@@ -85,6 +88,24 @@ TEST_P(Module, SharesItsThemeAmongVersions) {
     const std::unique_ptr<QObject> text(component.create());
     ASSERT_TRUE(text) << component.errorString().toStdString();
     EXPECT_EQ(text->property("color").toString().toStdString(), "#e9edf4");
+}
+
+TEST_F(Module, SpeaksRussianAndEnglish) {
+    auto& language = TWLanguageChooser::getInstance();
+    QQmlEngine engine;
+    twcomponents::addTo(engine);
+    QQmlComponent component(&engine);
+    component.setData("import twcomponents 2.0; TWPopup {}", QUrl());
+    const std::unique_ptr<QObject> popup(component.create());
+    const auto text = [&] {
+        engine.retranslate();
+        return popup->property("secondButtonText").toString().toStdString();
+    };
+    EXPECT_TRUE(language.updateTranslation(QLocale("ru_RU")));
+    EXPECT_EQ(text(), "Отмена");
+    EXPECT_TRUE(language.updateTranslation(QLocale("en_US")));
+    EXPECT_EQ(text(), "Cancel");
+    EXPECT_FALSE(language.updateTranslation(QLocale("fr_FR")));
 }
 
 }  // namespace

@@ -8,25 +8,34 @@ T.ProgressBar {
     property int type: TWProgressBarType.Percent
     property string text
 
-    implicitWidth: 200
-    implicitHeight: 16
-    Accessible.name: text
+    readonly property string percentage: Math.round(position * 100) + " %"
 
-    background: Rectangle {
-        radius: 3
-        color: ThemeState.currentTheme.hover
-    }
+    implicitWidth: 200
+    implicitHeight: 20
+    Accessible.role: Accessible.ProgressBar
+    Accessible.name: text ? text + ", " + percentage : percentage
+
     contentItem: Item {
         Rectangle {
-            width: parent.width * control.position
-            height: parent.height
-            radius: 3
-            color: ThemeState.currentTheme.accent
+            anchors { left: parent.left; right: percent.left; rightMargin: 12; verticalCenter: parent.verticalCenter }
+            height: 8
+            radius: 4
+            color: ThemeState.currentTheme.line
+
+            Rectangle {
+                width: Math.max(height, parent.width * control.position)
+                height: parent.height
+                radius: 4
+                visible: control.position > 0
+                color: ThemeState.currentTheme.accent
+            }
         }
         TWText {
-            anchors.centerIn: parent
-            type: TWTextType.Small
-            text: Math.round(control.position * 100) + " %"
+            id: percent
+            anchors { right: parent.right; verticalCenter: parent.verticalCenter }
+            width: 44
+            horizontalAlignment: Text.AlignRight
+            text: control.percentage
         }
     }
 }

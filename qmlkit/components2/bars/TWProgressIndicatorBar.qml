@@ -1,4 +1,5 @@
 import QtQuick 2.15
+import QtQuick.Layouts 1.15
 import QtQuick.Templates 2.15 as T
 import twcomponents 2.0
 
@@ -6,12 +7,18 @@ import twcomponents 2.0
 T.Container {
     id: control
 
-    implicitWidth: contentWidth
+    implicitWidth: implicitContentWidth
     implicitHeight: 40
-    contentItem: ListView {
-        model: control.contentModel
-        currentIndex: control.currentIndex
-        orientation: ListView.Horizontal
-        interactive: false
+    Accessible.role: Accessible.Pane
+
+    contentItem: RowLayout {
+        spacing: 0
+        Repeater {
+            model: control.contentModel
+        }
+        Item {
+            Layout.fillWidth: true
+            Layout.preferredWidth: 0
+        }
     }
 }

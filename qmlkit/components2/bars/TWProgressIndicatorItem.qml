@@ -1,22 +1,68 @@
 import QtQuick 2.15
+import QtQuick.Layouts 1.15
 import twcomponents 2.0
 
+// One step, with its number until it is done.
 Item {
     id: control
 
     property string text
     property int state: TWProgressIndicatorItemState.Next
 
-    implicitWidth: visible ? label.implicitWidth + 32 : 0
+    readonly property SardenaTheme theme: ThemeState.currentTheme
+    readonly property bool current: state === TWProgressIndicatorItemState.Current
+    readonly property bool done: state === TWProgressIndicatorItemState.Done
+
+    implicitWidth: label.x + label.implicitWidth + 24
     implicitHeight: 40
+    Layout.fillWidth: true
+    Layout.minimumWidth: 80
+    Layout.maximumWidth: implicitWidth
     Accessible.role: Accessible.StaticText
     Accessible.name: text
 
+    Rectangle {
+        anchors.verticalCenter: parent.verticalCenter
+        width: 24
+        height: 24
+        radius: 12
+        color: control.current ? control.theme.accent : "transparent"
+        border.width: control.current ? 0 : 1.5
+        border.color: control.done ? control.theme.good : control.theme.fieldBorder
+
+        TWIcon {
+            anchors.centerIn: parent
+            width: 14
+            height: 14
+            visible: control.done
+            name: "base_check"
+            color: control.theme.good
+        }
+        TWText {
+            anchors.centerIn: parent
+            visible: !control.done
+            type: TWTextType.Small
+            font.weight: Font.DemiBold
+            // Its place among the steps that are shown.
+            text: {
+                var number = 1
+                var steps = control.parent ? control.parent.children : []
+                for (var i = 0; i < steps.length && steps[i] !== control; ++i)
+                    if (steps[i].visible && steps[i].text !== undefined) ++number
+                return number
+            }
+            color: control.current ? control.theme.textOnAccent : control.theme.muted
+        }
+    }
     TWText {
         id: label
-        anchors.centerIn: parent
+        anchors.verticalCenter: parent.verticalCenter
+        x: 32
+        width: control.width - 56
+        type: TWTextType.Small
+        wrapMode: Text.Wrap
+        font.weight: control.current ? Font.DemiBold : Font.Normal
         text: control.text
-        color: control.state === TWProgressIndicatorItemState.Current ? ThemeState.currentTheme.accent
-                                                                      : ThemeState.currentTheme.muted
+        color: control.current ? control.theme.text : control.theme.muted
     }
 }

@@ -5,11 +5,14 @@ import twcomponents 2.0
 T.Menu {
     id: control
 
-    implicitWidth: 220
-    implicitHeight: contentHeight + 8
+    implicitWidth: parent && parent.menuWidth || 220
+    implicitHeight: implicitContentHeight + topPadding + bottomPadding
+    margins: 4
     padding: 4
+
     contentItem: ListView {
         implicitHeight: contentHeight
+        interactive: false
         model: control.contentModel
         currentIndex: control.currentIndex
     }

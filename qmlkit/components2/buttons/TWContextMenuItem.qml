@@ -8,15 +8,18 @@ T.MenuItem {
     enum ContentType { NoAdditional, Icon }
 
     property int contentType: TWContextMenuItem.NoAdditional
+    property string toolTipText
     property alias iconItem: icon
 
-    implicitWidth: parent ? parent.width : 0
+    implicitWidth: ListView.view ? ListView.view.width : implicitContentWidth + leftPadding + rightPadding
     implicitHeight: 32
+    leftPadding: 8
+    rightPadding: 8
+    hoverEnabled: true
     Accessible.name: text
 
     contentItem: Row {
         spacing: 8
-        leftPadding: 8
         TWIcon {
             id: icon
             anchors.verticalCenter: parent.verticalCenter
@@ -24,6 +27,8 @@ T.MenuItem {
         }
         TWText {
             anchors.verticalCenter: parent.verticalCenter
+            width: control.availableWidth - x
+            elide: Text.ElideRight
             text: control.text
         }
     }

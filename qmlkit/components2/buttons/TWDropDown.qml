@@ -7,5 +7,6 @@ TWButton {
     property TWContextMenu menu
     property real menuWidth: width
 
+    opensMenu: true
     onClicked: if (menu) menu.popup(control, 0, height + 4)
 }

@@ -1,27 +1,39 @@
 import QtQuick 2.15
 import QtQuick.Templates 2.15 as T
 import twcomponents 2.0
+import "../parts"
 
+// One of those that share its parent.
 T.RadioButton {
     id: control
 
     property string toolTipText
 
-    implicitWidth: indicator.width + (text ? implicitContentWidth + 8 : 0)
-    implicitHeight: Math.max(indicator.height, implicitContentHeight)
+    readonly property SardenaTheme theme: ThemeState.currentTheme
+
+    implicitWidth: text ? implicitContentWidth : indicator.width
+    implicitHeight: Math.max(24, implicitContentHeight)
     hoverEnabled: true
     Accessible.name: text || toolTipText
 
     indicator: Rectangle {
-        anchors.verticalCenter: parent.verticalCenter
-        width: 16
-        height: 16
-        radius: 8
-        color: control.checked ? ThemeState.currentTheme.accent : ThemeState.currentTheme.surface
-        border.color: ThemeState.currentTheme.fieldBorder
+        y: Math.round((control.height - height) / 2)
+        width: 18
+        height: 18
+        radius: 9
+        color: control.enabled ? (control.hovered ? control.theme.hover : control.theme.surface) : "transparent"
+        border.width: control.checked ? 5 : 1
+        border.color: !control.enabled ? control.theme.line
+                    : control.checked ? control.theme.accent : control.theme.fieldBorder
+
+        FocusRing {
+            radius: 12
+            visible: control.visualFocus
+        }
     }
-    contentItem: TWText {
-        leftPadding: control.indicator.width + 8
-        text: control.text
+    contentItem: ChoiceLabel { control: control }
+    Tip {
+        wanted: control.hovered
+        text: control.toolTipText
     }
 }

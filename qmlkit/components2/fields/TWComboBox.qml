@@ -1,13 +1,14 @@
 import QtQuick 2.15
 import QtQuick.Templates 2.15 as T
 import twcomponents 2.0
+import "../parts"
 
-// One of several rows. Across changes of the model it keeps its choice by value, or else by text; a
-// choice that is gone leaves none (-1).
+// One of several rows: the first unless currentIndex is set. Across changes of the model it keeps its
+// choice by value, or by text where there is no valueRole; while that row is gone, none is chosen (-1).
 FocusScope {
     id: control
 
-    property alias model: box.model
+    property var model
     property alias textRole: box.textRole
     property alias valueRole: box.valueRole
     property alias currentIndex: box.currentIndex
@@ -20,69 +21,105 @@ FocusScope {
     property bool infoMessageVisible: false
     property alias comboBoxItem: box
 
+    // By the user.
     signal activated(int index)
 
     implicitWidth: 200
-    implicitHeight: message.visible ? 52 : 32
+    implicitHeight: message.visible ? message.y + message.height : 32
     Accessible.ignored: true
+
+    onModelChanged: if (choice.ready) choice.setModel(model)
+    Component.onCompleted: {
+        choice.wantedIndex = box.currentIndex
+        choice.setModel(model)
+    }
+
+    KeptChoice {
+        id: choice
+        box: box
+    }
 
     T.ComboBox {
         id: box
-        width: parent.width
+        width: control.width
         height: 32
         focus: true
         hoverEnabled: true
+        currentIndex: choice.firstRow
+        font { family: "Open Sans"; pixelSize: 14 }
         Accessible.name: control.Accessible.name || control.placeholderText || control.toolTipText
         onActivated: control.activated(index)
+        onCurrentIndexChanged: choice.remember()
 
+        background: FieldFrame {
+            active: box.visualFocus || box.popup.visible
+            hovered: box.hovered
+        }
         contentItem: TWText {
             leftPadding: 10
+            rightPadding: 32
             verticalAlignment: Text.AlignVCenter
             elide: Text.ElideRight
             text: box.currentIndex < 0 ? control.placeholderText : box.displayText
+            color: !enabled ? ThemeState.currentTheme.disabled
+                 : box.currentIndex < 0 ? ThemeState.currentTheme.muted : ThemeState.currentTheme.text
         }
-        background: Rectangle {
-            radius: 6
-            color: ThemeState.currentTheme.surface
-            border.color: ThemeState.currentTheme.fieldBorder
+        indicator: TWIcon {
+            anchors { right: parent.right; rightMargin: 10; verticalCenter: parent.verticalCenter }
+            width: 14
+            height: 14
+            name: "table_table_down"
+            color: enabled ? ThemeState.currentTheme.muted : ThemeState.currentTheme.disabled
         }
         delegate: T.ItemDelegate {
-            width: box.width
+            id: row
+            width: ListView.view.width
             height: 32
-            text: box.textRole ? (Array.isArray(box.model) ? modelData[box.textRole] : model[box.textRole]) : modelData
+            text: box.textAt(index)
             highlighted: box.highlightedIndex === index
+            hoverEnabled: true
+            Accessible.name: text
             contentItem: TWText {
                 leftPadding: 10
+                rightPadding: 10
                 verticalAlignment: Text.AlignVCenter
-                text: parent.text
+                elide: Text.ElideRight
+                font.weight: box.currentIndex === index ? Font.DemiBold : Font.Normal
+                text: row.text
             }
             background: Rectangle {
-                color: highlighted ? ThemeState.currentTheme.hover : "transparent"
+                radius: 4
+                color: row.highlighted ? ThemeState.currentTheme.hover : "transparent"
             }
         }
         popup: T.Popup {
             y: box.height + 4
             width: box.width
-            implicitHeight: contentItem.implicitHeight
+            implicitHeight: contentItem.implicitHeight + 8
+            margins: 4
+            padding: 4
             contentItem: ListView {
                 clip: true
-                implicitHeight: Math.min(contentHeight, 320)
+                implicitHeight: Math.min(contentHeight, 8 * 32)
+                boundsBehavior: Flickable.StopAtBounds
                 model: box.delegateModel
                 currentIndex: box.highlightedIndex
+                highlightMoveDuration: 0
+                T.ScrollBar.vertical: ScrollMark {}
             }
             background: Rectangle {
+                radius: 6
                 color: ThemeState.currentTheme.surface
                 border.color: ThemeState.currentTheme.line
             }
         }
+        Tip {
+            wanted: box.hovered
+            text: control.toolTipText
+        }
     }
-    TWText {
+    Message {
         id: message
-        y: 36
-        width: parent.width
-        visible: control.infoMessageVisible && text
-        type: TWTextType.Small
-        text: control.infoMessage
-        color: ThemeState.currentTheme.muted
+        text: control.infoMessageVisible ? control.infoMessage : ""
     }
 }

@@ -1,6 +1,7 @@
 import QtQuick 2.15
 import QtQuick.Templates 2.15 as T
 import twcomponents 2.0
+import "../parts"
 
 // One line to type, with a message below it. A field whose label stands beside it gets that label as
 // its Accessible.name.
@@ -21,7 +22,7 @@ FocusScope {
     property string infoMessage
     property bool infoMessageVisible: false
 
-    // What stands in the field beside the text.
+    // What stands in the field beside the text. The counter's buttons change nothing themselves.
     property int content: TWTextFieldContent.ClearButton
     property int counterType: TWTextFieldCounterType.Regular
     property alias textFieldIconItem: icon
@@ -30,6 +31,7 @@ FocusScope {
     property alias textFieldItem: input
     property alias backgroundItem: frame
 
+    // By the user; returnPressed whether the text is valid or not.
     signal textEdited()
     signal returnPressed()
     signal clearButtonPressed()
@@ -37,62 +39,115 @@ FocusScope {
     signal counterIncreasePressed()
     signal counterDecreasePressed()
 
+    readonly property bool counts: content === TWTextFieldContent.CounterButton
+
     implicitWidth: 200
-    implicitHeight: message.visible ? 52 : 32
+    implicitHeight: message.visible ? message.y + message.height : 32
     Accessible.ignored: true
 
     T.TextField {
         id: input
-        width: parent.width
+        width: control.width
         height: 32
         leftPadding: icon.visible ? 32 : 10
-        rightPadding: 32
+        rightPadding: Math.max(10, buttons.width)
         verticalAlignment: TextInput.AlignVCenter
         focus: true
+        activeFocusOnTab: true
         hoverEnabled: true
-        font.family: "Open Sans"
-        font.pixelSize: 14
-        color: ThemeState.currentTheme.text
-        selectionColor: ThemeState.currentTheme.accent
         selectByMouse: true
+        renderType: Text.NativeRendering
+        font { family: "Open Sans"; pixelSize: 14 }
+        color: enabled ? ThemeState.currentTheme.text : ThemeState.currentTheme.disabled
+        selectionColor: ThemeState.currentTheme.accent
+        selectedTextColor: ThemeState.currentTheme.textOnAccent
+        // Qt keeps the names of password fields to itself, but not their descriptions.
         Accessible.name: control.Accessible.name || placeholderText || control.toolTipText
+        Accessible.description: control.Accessible.name || placeholderText || control.toolTipText
+        Accessible.passwordEdit: echoMode !== TextInput.Normal
         onTextEdited: control.textEdited()
         Keys.onReturnPressed: control.returnPressed()
         Keys.onEnterPressed: control.returnPressed()
+        Keys.onUpPressed: control.counts ? control.counterIncreasePressed() : event.accepted = false
+        Keys.onDownPressed: control.counts ? control.counterDecreasePressed() : event.accepted = false
 
-        background: Rectangle {
+        background: FieldFrame {
             id: frame
-            radius: 6
-            color: ThemeState.currentTheme.surface
-            border.color: control.isError ? ThemeState.currentTheme.error : ThemeState.currentTheme.fieldBorder
+            active: input.activeFocus
+            hovered: input.hovered
+            isError: control.isError
         }
         TWText {
-            anchors { left: parent.left; leftMargin: parent.leftPadding; verticalCenter: parent.verticalCenter }
-            visible: !input.text
+            anchors { fill: parent; leftMargin: parent.leftPadding; rightMargin: parent.rightPadding }
+            verticalAlignment: Text.AlignVCenter
+            visible: !input.length && !input.preeditText
+            elide: Text.ElideRight
             text: input.placeholderText
-            color: ThemeState.currentTheme.muted
+            color: enabled ? ThemeState.currentTheme.muted : ThemeState.currentTheme.disabled
         }
         TWIcon {
             id: icon
             anchors { left: parent.left; leftMargin: 10; verticalCenter: parent.verticalCenter }
             visible: control.content === TWTextFieldContent.TextFieldIcon
+            color: enabled ? ThemeState.currentTheme.muted : ThemeState.currentTheme.disabled
         }
-        TWButton {
-            id: action
-            anchors.right: parent.right
-            visible: control.content === TWTextFieldContent.ActionButton
-            type: TWButtonType.Inline
-            contentType: TWButtonContentType.IconOnly
-            onClicked: control.actionButtonPressed()
+        Row {
+            id: buttons
+            anchors { right: parent.right; top: parent.top; bottom: parent.bottom }
+
+            InnerButton {
+                width: 32
+                visible: (control.content === TWTextFieldContent.ClearButton || control.content === TWTextFieldContent.TextFieldIcon)
+                         && input.length && input.enabled && !input.readOnly
+                iconItem.name: "base-actions_close"
+                onClicked: {
+                    input.clear()
+                    input.forceActiveFocus()
+                    control.clearButtonPressed()
+                }
+            }
+            TWButton {
+                id: action
+                anchors.verticalCenter: parent.verticalCenter
+                height: 28
+                width: 30
+                visible: control.content === TWTextFieldContent.ActionButton
+                type: TWButtonType.Inline
+                contentType: TWButtonContentType.IconOnly
+                text: control.Accessible.name
+                toolTipText: ""
+                onClicked: control.actionButtonPressed()
+            }
+            Grid {
+                readonly property bool stacked: control.counterType === TWTextFieldCounterType.Compact
+
+                columns: stacked ? 1 : 2
+                layoutDirection: Qt.RightToLeft
+                visible: control.counts
+                InnerButton {
+                    width: 26
+                    height: parent.stacked ? 16 : 32
+                    autoRepeat: true
+                    iconItem.name: parent.stacked ? "table_table_up" : "base-actions_add"
+                    onClicked: control.counterIncreasePressed()
+                }
+                InnerButton {
+                    width: 26
+                    height: parent.stacked ? 16 : 32
+                    autoRepeat: true
+                    iconItem.name: parent.stacked ? "table_table_down" : "base_partly"
+                    onClicked: control.counterDecreasePressed()
+                }
+            }
+        }
+        Tip {
+            wanted: input.hovered
+            text: control.toolTipText
         }
     }
-    TWText {
+    Message {
         id: message
-        y: 36
-        width: parent.width
-        visible: text
-        type: TWTextType.Small
+        isError: control.isError
         text: control.isError ? control.errorMessage : control.infoMessageVisible ? control.infoMessage : ""
-        color: control.isError ? ThemeState.currentTheme.error : ThemeState.currentTheme.muted
     }
 }

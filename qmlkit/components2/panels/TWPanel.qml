@@ -1,26 +1,31 @@
 import QtQuick 2.15
 import QtQuick.Templates 2.15 as T
 import twcomponents 2.0
+import "../parts"
+import "../parts/focus.js" as Focus
 
-// A modal panel at the right edge of the window, as high as the window. Where this item itself lies
-// doesn't matter.
+// A modal panel that slides in from the window's right edge, as high as the window, wherever this item
+// itself lies.
 Item {
     id: control
 
-    default property alias content: body.data
-    property alias panelContentItem: body
+    default property alias panelContentItem: body.data
     property string panelTitle
     property int headerContent: TWPanelHeaderContent.CloseButton | TWPanelHeaderContent.HeaderTitle
     property real panelOpenedWidth: 550
     property real panelFullOpenedWidth: sheet.parent ? sheet.parent.width : 0
     readonly property bool opened: state !== "close"
 
-    // Asked by the header's close button and by Escape; returning true keeps the panel open.
+    // Called by the header's close button and by Escape: returning true keeps the panel open.
     property var aboutToCloseByHeaderButton
 
     function open() { state = "open" }
     function openToFull() { state = "fullOpen" }
     function close() { state = "close" }
+
+    function closeByHeaderButton() {
+        if (!aboutToCloseByHeaderButton || !aboutToCloseByHeaderButton()) close()
+    }
 
     state: "close"
     onOpenedChanged: opened ? sheet.open() : sheet.close()
@@ -29,39 +34,70 @@ Item {
         id: sheet
         parent: T.Overlay.overlay
         x: parent ? parent.width - width : 0
-        width: parent ? Math.min(parent.width, control.state === "fullOpen" ? control.panelFullOpenedWidth
-                                                                            : control.panelOpenedWidth) : 0
+        width: !parent ? 0 : Math.min(parent.width, control.state === "fullOpen" ? control.panelFullOpenedWidth
+                                                                                : control.panelOpenedWidth)
         height: parent ? parent.height : 0
         modal: true
         focus: true
         closePolicy: T.Popup.NoAutoClose
+        T.Overlay.modal: Shade {}
+        onVisibleChanged: if (visible) (Focus.first(body) || closeButton).forceActiveFocus(Qt.OtherFocusReason)
+
+        enter: Transition {
+            NumberAnimation { property: "x"; from: sheet.x + 80; duration: 120; easing.type: Easing.OutCubic }
+            NumberAnimation { property: "opacity"; from: 0; to: 1; duration: 120 }
+        }
+        exit: Transition {
+            NumberAnimation { property: "opacity"; to: 0; duration: 80 }
+        }
         background: Rectangle {
             color: ThemeState.currentTheme.window
+            Rectangle {
+                width: 1
+                height: parent.height
+                color: ThemeState.currentTheme.line
+            }
         }
         contentItem: FocusScope {
             focus: true
-            Keys.onEscapePressed: closeButton.clicked()
+            Accessible.role: Accessible.Dialog
+            Accessible.name: control.panelTitle
+            Keys.onEscapePressed: control.closeByHeaderButton()
 
-            TWText {
-                x: 16
-                y: 12
-                type: TWTextType.Heading
-                visible: control.headerContent & TWPanelHeaderContent.HeaderTitle
-                text: control.panelTitle
-            }
-            TWButton {
-                id: closeButton
-                anchors { right: parent.right; top: parent.top; margins: 8 }
-                visible: control.headerContent & TWPanelHeaderContent.CloseButton
-                type: TWButtonType.Inline
-                contentType: TWButtonContentType.IconOnly
-                iconItem.name: "base-actions_close"
-                text: qsTr("Close")
-                onClicked: if (!control.aboutToCloseByHeaderButton || !control.aboutToCloseByHeaderButton()) control.close()
+            Rectangle {
+                id: header
+                width: parent.width
+                height: visible ? 56 : 0
+                visible: control.headerContent
+                color: ThemeState.currentTheme.surface
+
+                TWText {
+                    anchors { left: parent.left; leftMargin: 16; right: closeButton.left; verticalCenter: parent.verticalCenter }
+                    visible: control.headerContent & TWPanelHeaderContent.HeaderTitle
+                    type: TWTextType.Heading
+                    elide: Text.ElideRight
+                    text: control.panelTitle
+                }
+                TWButton {
+                    id: closeButton
+                    anchors { right: parent.right; rightMargin: 12; verticalCenter: parent.verticalCenter }
+                    visible: control.headerContent & TWPanelHeaderContent.CloseButton
+                    type: TWButtonType.Inline
+                    contentType: TWButtonContentType.IconOnly
+                    iconItem.name: "base-actions_close"
+                    text: qsTr("Close")
+                    onClicked: control.closeByHeaderButton()
+                }
+                Rectangle {
+                    anchors.bottom: parent.bottom
+                    width: parent.width
+                    height: 1
+                    color: ThemeState.currentTheme.line
+                }
             }
             Item {
                 id: body
-                anchors { fill: parent; topMargin: 48 }
+                anchors { top: header.bottom; bottom: parent.bottom; left: parent.left; right: parent.right }
             }
         }
     }

@@ -1,16 +1,19 @@
 import QtQuick 2.15
 import QtQuick.Templates 2.15 as T
 import twcomponents 2.0
+import "../parts"
+import "../parts/focus.js" as Focus
 
-// A modal question or message. Its buttons only tell that they were pressed; whoever opened it closes
-// it.
+// A modal question or message, as high as its content. Its buttons only tell that they were pressed;
+// whoever opened it closes it.
 T.Popup {
     id: control
 
     property string headerText
     property int contentType: TWPopupContentType.Text
     property string contentText
-    property Item customContentItem
+    property Item customContentItem  // gets the width there is
+
     property int footerType: TWPopupFooterType.OneButton
     property Item customFooter
     property string firstButtonText: qsTr("OK")
@@ -18,73 +21,119 @@ T.Popup {
     property bool firstButtonEnabled: true
     property string secondButtonText: qsTr("Cancel")
     property int secondButtonType: TWButtonType.Regular
-    // Where the first button destroys something.
-    property bool focusSecondButton: false
+    property bool focusSecondButton: false  // where the first one destroys something
+
     property alias contentPage: page
     property SardenaTheme currentTheme: ThemeState.currentTheme
 
+    // Escape presses the last button; with a footer of one's own it is told by escaped.
     signal firstButtonClicked()
     signal secondButtonClicked()
-    // Escape with a footer of one's own; otherwise it presses the last button.
     signal escaped()
 
     parent: T.Overlay.overlay
     x: parent ? Math.round((parent.width - width) / 2) : 0
     y: parent ? Math.round((parent.height - height) / 2) : 0
-    implicitWidth: 440
+    implicitWidth: Math.max(440, customContentItem ? customContentItem.implicitWidth + 48 : 0)
     implicitHeight: page.implicitHeight
+    margins: 16
     modal: true
     focus: true
     closePolicy: T.Popup.NoAutoClose
+    T.Overlay.modal: Shade {}
 
-    onCustomContentItemChanged: if (customContentItem) customContentItem.parent = content
-    onCustomFooterChanged: if (customFooter) customFooter.parent = footer
+    // The keyboard starts in the first field, or else on a button.
+    onVisibleChanged: if (visible) {
+        var start = Focus.first(content) || (focusSecondButton ? secondButton : firstButton)
+        start.forceActiveFocus(Qt.OtherFocusReason)
+    }
 
+    enter: Transition {
+        NumberAnimation { property: "opacity"; from: 0; to: 1; duration: 100 }
+    }
+    exit: Transition {
+        NumberAnimation { property: "opacity"; to: 0; duration: 80 }
+    }
     background: Rectangle {
         radius: 12
-        color: control.currentTheme.surface
-        border.color: control.currentTheme.line
+        color: control.currentTheme.popupBgColor
+        border.color: control.currentTheme.cmPopupBgBorderColor
     }
-    contentItem: T.Page {
+    contentItem: FocusScope {
         id: page
+
+        readonly property real implicitHeaderHeight: header.implicitHeight
+        readonly property real implicitFooterHeight: footer.implicitHeight
+
         focus: true
-        implicitHeight: implicitHeaderHeight + implicitContentHeight + implicitFooterHeight
+        implicitHeight: implicitHeaderHeight + 24 + body.implicitHeight + implicitFooterHeight
+        Accessible.role: Accessible.Dialog
+        Accessible.name: control.headerText
         Keys.onEscapePressed: control.footerType === TWPopupFooterType.Custom ? control.escaped()
                             : control.footerType === TWPopupFooterType.TwoButton ? control.secondButtonClicked()
                             : control.firstButtonClicked()
-        header: TWText {
+
+        TWText {
+            id: header
+            width: parent.width
             padding: 24
             bottomPadding: 0
             type: TWTextType.Heading
+            wrapMode: Text.Wrap
             text: control.headerText
         }
-        contentItem: Item {
-            id: content
-            implicitHeight: childrenRect.height + 48
+        Item {
+            id: body
+            anchors { top: header.bottom; bottom: footer.top; left: parent.left; right: parent.right; margins: 24; topMargin: 12; bottomMargin: 12 }
+            implicitHeight: control.contentType === TWPopupContentType.Text ? message.implicitHeight
+                          : control.customContentItem ? control.customContentItem.implicitHeight : 0
+
             TWText {
-                x: 24
-                y: 16
-                width: parent.width - 48
+                id: message
+                width: parent.width
                 visible: control.contentType === TWPopupContentType.Text
                 wrapMode: Text.Wrap
+                lineHeight: 1.15
                 text: control.contentText
             }
+            Item {
+                id: content
+                anchors.fill: parent
+                visible: control.contentType === TWPopupContentType.Custom
+                data: control.customContentItem ? [control.customContentItem] : []
+            }
+            Binding {
+                target: control.customContentItem
+                property: "width"
+                value: content.width
+            }
         }
-        footer: Item {
+        Item {
             id: footer
-            implicitHeight: control.currentTheme.popupFooterHeight
+            anchors { left: parent.left; right: parent.right; bottom: parent.bottom }
+            height: implicitHeight
+            implicitHeight: control.footerType === TWPopupFooterType.Custom && control.customFooter
+                            ? control.customFooter.implicitHeight : control.currentTheme.popupFooterHeight
+
+            Item {
+                anchors.fill: parent
+                visible: control.footerType === TWPopupFooterType.Custom
+                data: control.customFooter ? [control.customFooter] : []
+            }
             Row {
                 anchors { right: parent.right; rightMargin: 24; verticalCenter: parent.verticalCenter }
                 visible: control.footerType !== TWPopupFooterType.Custom
                 spacing: 8
+
                 TWButton {
+                    id: secondButton
                     visible: control.footerType === TWPopupFooterType.TwoButton
                     type: control.secondButtonType
                     text: control.secondButtonText
                     onClicked: control.secondButtonClicked()
                 }
                 TWButton {
-                    focus: true
+                    id: firstButton
                     enabled: control.firstButtonEnabled
                     type: control.firstButtonType
                     text: control.firstButtonText

@@ -1,13 +1,23 @@
 import QtQuick 2.15
+import QtQuick.Window 2.15
 import twcomponents 2.0
 
-// A picture in one colour, named by its address or, for the kit's own, by its name alone:
-// "base_key" is qrc:/icons/icons_2.0/16x16/base/base_key.svg.
+// A drawing in one colour: one of the kit's by its name ("base_key" is the file base/base_key.svg), or
+// any SVG file of the resources by its address.
 Item {
-    property url source: name ? "qrc:/icons/icons_2.0/16x16/" + name.split("_")[0] + "/" + name + ".svg" : ""
+    id: control
+
     property string name
-    property color color: ThemeState.currentTheme.text
+    property url source: name ? "qrc:/icons/icons_2.0/16x16/" + name.split("_")[0] + "/" + name + ".svg" : ""
+    property color color: enabled ? ThemeState.currentTheme.text : ThemeState.currentTheme.disabled
 
     implicitWidth: 16
     implicitHeight: 16
+
+    Image {
+        anchors.fill: parent
+        sourceSize: Qt.size(width * Screen.devicePixelRatio, height * Screen.devicePixelRatio)
+        source: String(control.source) && width > 0 && height > 0
+                ? "image://twicon/" + String(control.color).slice(1) + String(control.source).replace("qrc:", "") : ""
+    }
 }

@@ -1,5 +1,6 @@
 import QtQuick 2.15
 import twcomponents 2.0
+import "../parts"
 
 // A text. Plain unless textFormat says otherwise: whatever comes from outside goes through
 // TWMarkup.escape() before it stands in rich text.
@@ -13,9 +14,30 @@ Text {
     property alias fontItem: control.font
 
     textFormat: Text.PlainText
+    renderType: Text.NativeRendering
     font.family: "Open Sans"
     font.pixelSize: [11, 12, 14, 18][size]
     font.weight: type === TWTextType.Heading ? Font.DemiBold : Font.Normal
     color: enabled ? ThemeState.currentTheme.text : ThemeState.currentTheme.disabled
     linkColor: ThemeState.currentTheme.accent
+
+    // A link can be reached by keyboard like a button.
+    Loader {
+        readonly property var link: /<a\s[^>]*href=["']?([^"'>]*)/i.exec(control.textFormat === Text.PlainText ? "" : control.text)
+
+        anchors.fill: parent
+        active: link
+        sourceComponent: MouseArea {
+            acceptedButtons: Qt.NoButton
+            cursorShape: control.hoveredLink ? Qt.PointingHandCursor : Qt.ArrowCursor
+            activeFocusOnTab: true
+            Accessible.role: Accessible.Link
+            Accessible.name: control.text.replace(/<[^>]*>/g, "")
+            Keys.onSpacePressed: control.linkActivated(link[1])
+            Keys.onReturnPressed: control.linkActivated(link[1])
+            Keys.onEnterPressed: control.linkActivated(link[1])
+
+            FocusRing { visible: parent.activeFocus }
+        }
+    }
 }

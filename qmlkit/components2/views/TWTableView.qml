@@ -1,46 +1,44 @@
 import QtQuick 2.15
 import twcomponents 2.0
+import "../parts"
 
-FocusScope {
+// The top-level rows of any model, by TWTableViewColumns.
+RowsView {
     id: control
 
-    default property list<TWTableViewColumn> columns
-    property var sourceModel
-    property string filterString
-    property bool pagingEnabled: false
-    property int elementsInPage: 25
-    property int currentPage: 1
-    readonly property int numberOfPage: pagingEnabled ? Math.ceil(view.count / elementsInPage) : 0
-    property string emptyDataText
-    property bool deselectingInSingleMode: true
+    property bool deselectingInSingleMode: true  // by another click
     property int sortIndicatorColumn: 0
     property int sortIndicatorOrder: Qt.AscendingOrder
-    property alias contentY: view.contentY
 
+    property bool pagingEnabled: false
+    property int elementsInPage: 25
+    property alias currentPage: control.rows.page  // from 1
+    readonly property int numberOfPage: rows.pageCount
+
+    // Speaks rows of the source model. Sorting, the filter and pages leave it alone; a reset of the
+    // model clears it.
     readonly property QtObject selectionSource: QtObject {
-        property var rows: []
-        readonly property int count: rows.length
-        function selection() { return rows }
-        function select(row) { if (rows.indexOf(row) < 0) rows = rows.concat([row]) }
-        function deselect(row) { rows = rows.filter(function (other) { return other !== row }) }
-        function clear() { rows = [] }
+        readonly property int count: control.rows.selectedCount
+
+        function selection() { return control.rows.selectedRows() }
+        function select(row) { control.rows.select(row, true); control.rows.turnTo(row) }
+        function deselect(row) { control.rows.select(row, false) }
+        function clear() { control.rows.selection.clear() }
     }
 
+    // By a double click or Return.
     signal rowDoubleClick(int rowInModel)
 
-    implicitWidth: 400
-    implicitHeight: 200
-
-    ListView {
-        id: view
-        anchors.fill: parent
-        clip: true
-        model: control.sourceModel
-        delegate: TWListViewTextDelegate {
-            text: control.columns.length > 1 && model[control.columns[1].role] || ""
-            highlighted: control.selectionSource.rows.indexOf(index) >= 0
-            onClicked: { control.selectionSource.clear(); control.selectionSource.select(index) }
-            onDoubleClicked: control.rowDoubleClick(index)
-        }
+    function sortBy(column) {
+        if (column === sortIndicatorColumn)
+            sortIndicatorOrder = sortIndicatorOrder === Qt.AscendingOrder ? Qt.DescendingOrder : Qt.AscendingOrder
+        sortIndicatorColumn = column
     }
+
+    rows.pageSize: pagingEnabled ? elementsInPage : 0
+    rows.sortColumn: columns[sortIndicatorColumn] && columns[sortIndicatorColumn].enableSort ? sortIndicatorColumn : -1
+    rows.descending: sortIndicatorOrder === Qt.DescendingOrder
+    onPicked: rows.pick(position, modifiers)
+    onPickedAgain: if (deselectingInSingleMode && !modifiers && selectionSource.count === 1) selectionSource.clear()
+    onOpened: rowDoubleClick(sourceIndex.row)
 }

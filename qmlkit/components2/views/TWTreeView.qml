@@ -1,43 +1,42 @@
 import QtQuick 2.15
 import QtQml.Models 2.15
 import twcomponents 2.0
+import "../parts"
 
-// Speaks indexes of its source model everywhere.
-FocusScope {
+// The rows of any model with their children, by TWTreeViewColumns. Speaks indexes of the source model
+// everywhere.
+RowsView {
     id: control
 
-    default property list<TWTreeViewColumn> columns
-    property var sourceModel
-    property string filterString
-    property string emptyDataText
-    property bool headerVisible: true
-    property alias contentY: view.contentY
-
+    // What the filter leaves.
     readonly property QtObject model: QtObject {
-        readonly property int count: view.count
-        function index(row, column) { return control.sourceModel.index(row, column) }
+        readonly property int count: control.rows.topLevelCount
+
+        function index(row, column) { return control.rows.topLevelIndex(row, column) }
         function mapToSource(index) { return index }
     }
-    readonly property ItemSelectionModel selection: ItemSelectionModel { model: control.sourceModel || null }
+    readonly property var selection: rows.selection
 
+    // By a double click or Return.
     signal rowDoubleClick(var index)
 
-    function expand(index) {}
-    function isExpanded(index) { return false }
+    function expand(index) { rows.setExpanded(index, true) }
+    function isExpanded(index) { return rows.isExpanded(index) }
 
-    implicitWidth: 400
-    implicitHeight: 200
+    rows.tree: true
+    Accessible.role: Accessible.Tree
+    onPicked: rows.selection.setCurrentIndex(rows.sourceIndex(position), ItemSelectionModel.ClearAndSelect)
+    onOpened: rowDoubleClick(sourceIndex)
 
-    ListView {
-        id: view
-        anchors.fill: parent
-        clip: true
-        model: control.sourceModel
-        delegate: TWListViewTextDelegate {
-            text: control.columns.length && model[control.columns[0].role] || ""
-            highlighted: control.selection.currentIndex.row === index
-            onClicked: control.selection.setCurrentIndex(control.sourceModel.index(index, 0), ItemSelectionModel.ClearAndSelect)
-            onDoubleClicked: control.rowDoubleClick(control.sourceModel.index(index, 0))
-        }
+    Keys.onLeftPressed: fold(false)
+    Keys.onRightPressed: fold(true)
+
+    // Left closes a row or leads to its parent, Right opens it or leads to its first child.
+    function fold(open) {
+        var current = selection.currentIndex
+        if (!current.valid) return
+        if (rows.isExpanded(current) !== open && sourceModel.hasChildren(current)) rows.setExpanded(current, open)
+        else if (!open && current.parent.valid) move(rows.positionOf(current.parent))
+        else if (open && sourceModel.hasChildren(current)) move(rows.positionOf(current) + 1)
     }
 }

@@ -1,11 +1,8 @@
-import QtQuick 2.15
+import "../parts"
 
-// A column of a TWTreeView. Its customDelegate shows customStyleData: value, selected, dataModel (the
-// source model) and style.depth.
-QtObject {
-    property string role
-    property string title
-    property real minimumWidth: 32
+ViewColumn {
     property string headerTitleIconName
-    property Component customDelegate
+
+    headerTitleIconSource: headerTitleIconName
+                           ? "qrc:/icons/icons_2.0/16x16/" + headerTitleIconName.split("_")[0] + "/" + headerTitleIconName + ".svg" : ""
 }

@@ -1,0 +1,13 @@
+import QtQuick 2.15
+import twcomponents 2.0
+
+// The text beside the mark of a choice.
+TWText {
+    property Item control
+
+    leftPadding: control.indicator.width + 8
+    verticalAlignment: Text.AlignVCenter
+    wrapMode: Text.Wrap
+    visible: text
+    text: control.text
+}

@@ -1,0 +1,46 @@
+import QtQuick 2.15
+import twcomponents 2.0
+
+// One row of a RowsView.
+MouseArea {
+    id: line
+
+    property Item view
+    readonly property var entry: model  // with the roles of Rows
+    property bool wasSelected
+
+    width: ListView.view.width
+    height: 32
+    hoverEnabled: true
+    preventStealing: true
+    Accessible.role: Accessible.Row
+    Accessible.name: entry.cells.join(", ")
+    Accessible.selected: entry.isSelected
+    onPressed: {
+        view.forceActiveFocus(Qt.MouseFocusReason)
+        wasSelected = entry.isSelected
+        view.picked(index, mouse.modifiers)
+    }
+    onClicked: if (wasSelected) view.pickedAgain(index, mouse.modifiers)
+    onDoubleClicked: view.opened(entry.sourceIndex)
+
+    Rectangle {
+        anchors { fill: parent; leftMargin: 4; rightMargin: 4; topMargin: 1; bottomMargin: 1 }
+        radius: 4
+        color: line.entry.isSelected ? line.view.theme.selected
+             : line.containsMouse ? line.view.theme.hover : "transparent"
+        border { width: line.view.visualFocus && line.entry.isCurrent ? 2 : 0; color: line.view.theme.accent }
+    }
+    Row {
+        Repeater {
+            model: line.view.columns.length
+            DataCell {
+                row: line
+                column: line.view.columns[index]
+                width: line.view.columnWidths[index] || 0
+                value: line.entry.cells[index]
+                isFirst: index === line.view.firstColumn
+            }
+        }
+    }
+}

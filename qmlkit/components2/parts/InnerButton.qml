@@ -1,0 +1,14 @@
+import QtQuick 2.15
+import twcomponents 2.0
+
+// A button within a field. The keyboard has keys of its own for what it does.
+TWButton {
+    height: parent.height
+    padding: 0
+    type: TWButtonType.Inline
+    contentType: TWButtonContentType.IconOnly
+    focusPolicy: Qt.NoFocus
+    backgroundItem.visible: false
+    iconItem { width: 14; height: 14; color: hovered && enabled ? ThemeState.currentTheme.text : ThemeState.currentTheme.muted }
+    Accessible.ignored: true
+}

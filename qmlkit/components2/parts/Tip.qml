@@ -1,0 +1,34 @@
+import QtQuick 2.15
+import QtQuick.Templates 2.15 as T
+import twcomponents 2.0
+
+// The tool tip of the control it stands in.
+Loader {
+    id: control
+
+    property bool wanted
+    property string text
+
+    active: wanted && text
+    sourceComponent: T.ToolTip {
+        parent: control.parent
+        x: Math.round((parent.width - width) / 2)
+        y: parent.height + 6
+        margins: 4
+        padding: 6
+        implicitWidth: implicitContentWidth + 16
+        implicitHeight: implicitContentHeight + 12
+        delay: 500
+        visible: true
+        contentItem: TWText {
+            leftPadding: 2
+            type: TWTextType.Small
+            text: control.text
+        }
+        background: Rectangle {
+            radius: 6
+            color: ThemeState.currentTheme.window
+            border.color: ThemeState.currentTheme.line
+        }
+    }
+}

@@ -1,0 +1,18 @@
+import QtQuick 2.15
+
+// What tables and trees know of a column.
+QtObject {
+    property string role
+    property string title
+    property url headerTitleIconSource
+    property real width: 0  // 0: a share of what the others leave
+    property real minimumWidth: 32
+    property bool visible: true
+    property bool resizable: true
+    property bool enableSort: false
+    property bool enableFilter: visible
+
+    // Shows customStyleData: value, selected, dataModel (the source model) and style, which holds the
+    // source's row and the depth.
+    property Component customDelegate
+}
