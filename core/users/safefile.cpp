@@ -145,6 +145,21 @@ bool doneOrImpossible(int result) {
     return result == 0 || errno == EPERM;
 }
 
+std::string readAll(const Descriptor& file, const std::string& path) {
+    if (!file) throw OpenError(lastError(), path);
+    std::string text;
+    char block[16384];
+    for (;;) {
+        const ssize_t count = read(file.get(), block, sizeof block);
+        if (count < 0 && errno == EINTR) continue;
+        if (count < 0) throw DataError(lastError(), path);
+        if (count == 0) return text;
+        if (text.size() + count > longestFile)
+            throw DataError(std::make_error_code(std::errc::file_too_large), path);
+        text.append(block, static_cast<std::size_t>(count));
+    }
+}
+
 /// Writes a file beside its place and lets `put`, which is renameat or similar, move it there in
 /// one step.
 bool writeWhole(const Place& place, std::string_view text, mode_t mode, Owner owner,
@@ -186,18 +201,17 @@ std::optional<Owner> treeOwner(const std::string& path) {
 std::string readFile(const std::string& path, std::optional<Owner> owner) {
     const Descriptor file(owner ? openFile(path, O_RDONLY, 0, owner)
                                 : open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOCTTY));
-    if (!file) throw OpenError(lastError(), path);
-    std::string text;
-    char block[16384];
-    for (;;) {
-        const ssize_t count = read(file.get(), block, sizeof block);
-        if (count < 0 && errno == EINTR) continue;
-        if (count < 0) throw DataError(lastError(), path);
-        if (count == 0) return text;
-        if (text.size() + count > longestFile)
-            throw DataError(std::make_error_code(std::errc::file_too_large), path);
-        text.append(block, static_cast<std::size_t>(count));
-    }
+    return readAll(file, path);
+}
+
+std::string readRegularFile(const std::string& path, std::optional<Owner> owner) {
+    const Place place = find(path, owner);
+    struct stat status;
+    if (const Descriptor seen = openAt(place, O_PATH, 0); !seen || fstat(seen.get(), &status))
+        throw OpenError(lastError(), path);
+    if (!S_ISREG(status.st_mode))
+        throw OpenError(std::make_error_code(std::errc::not_supported), path);
+    return readAll(openAt(place, O_RDONLY | O_NONBLOCK, 0), path);
 }
 
 void replaceFile(const std::string& path, std::string_view text, std::optional<mode_t> mode,
@@ -245,6 +259,14 @@ bool createDir(const std::string& path, mode_t mode, std::optional<Owner> owner)
     const Place place = find(path, owner);
     return place.directory && mkdirat(place.directory.get(), place.name.c_str(), mode) == 0 &&
            ensureDir(path, mode, owner);
+}
+
+bool renameEntry(const std::string& from, const std::string& to, std::optional<Owner> owner) {
+    if (!foreign(owner)) return std::rename(from.c_str(), to.c_str()) == 0;
+    const Place source = find(from, owner), target = find(to, owner);
+    return source.directory && target.directory &&
+           renameat(source.directory.get(), source.name.c_str(), target.directory.get(),
+                    target.name.c_str()) == 0;
 }
 
 bool removeEntry(const std::string& path, std::optional<Owner> owner) {

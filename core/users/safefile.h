@@ -37,6 +37,9 @@ KVR_API std::optional<Owner> treeOwner(const std::string& path);
 inline constexpr std::size_t longestFile = 64 << 20;
 /// Files beyond longestFile are a DataError.
 KVR_API std::string readFile(const std::string& path, std::optional<Owner> owner = {});
+/// The same, but what is no regular file is not even opened, as that could block, or act on a
+/// device.
+KVR_API std::string readRegularFile(const std::string& path, std::optional<Owner> owner = {});
 
 /// Replaces the content in one step. Mode and owner stay as they are unless given; a new file is
 /// 0644.
@@ -53,6 +56,10 @@ KVR_API bool ensureDir(const std::string& path, mode_t mode, std::optional<Owner
 
 /// Makes one new directory. False, and errno: there is one already (EEXIST), or it cannot be made.
 KVR_API bool createDir(const std::string& path, mode_t mode, std::optional<Owner> owner = {});
+
+/// Moves a file or a directory within one tree. False, and errno, when that fails.
+KVR_API bool renameEntry(const std::string& from, const std::string& to,
+                         std::optional<Owner> owner = {});
 
 /// Removes a file, a link or an empty directory. False, and errno, when that fails.
 KVR_API bool removeEntry(const std::string& path, std::optional<Owner> owner = {});

@@ -12,6 +12,9 @@
 #include "k4proto/log.h"
 
 namespace crypto {
+
+using osslwrap::content, osslwrap::extension;
+
 namespace {
 
 std::string utf8(const ASN1_STRING* string) {
@@ -31,11 +34,6 @@ std::string find(const X509_NAME* name, int nid) {
     return utf8(X509_NAME_ENTRY_get_data(X509_NAME_get_entry(name, at)));
 }
 
-void describe(const X509_NAME* name, Description& description) {
-    for (const auto& [label, nid, value] : attributes())
-        if (label) description.*value = find(name, nid);
-}
-
 std::string dotted(const ASN1_OBJECT* object) {
     char text[128] = "";
     OBJ_obj2txt(text, sizeof text, object, 1);
@@ -45,13 +43,6 @@ std::string dotted(const ASN1_OBJECT* object) {
 std::int64_t seconds(const ASN1_TIME* time) {
     std::tm utc;
     return ASN1_TIME_to_tm(time, &utc) ? timegm(&utc) : -1;
-}
-
-/// Null when the certificate lacks the extension or it is malformed.
-template <typename T, auto free>
-osslwrap::Owned<T, free> extension(const X509* certificate, int nid) {
-    return osslwrap::Owned<T, free>(
-        static_cast<T*>(X509_get_ext_d2i(certificate, nid, nullptr, nullptr)));
 }
 
 /// Signs a certificate for a new key. Without an issuer it is its own.
@@ -116,6 +107,11 @@ std::string Description::toString() const {
     for (const auto& [label, nid, value] : attributes())
         if (label) line += label + this->*value + ' ';
     return line + "\r\n";
+}
+
+void describe(const X509_NAME* name, Description& description) {
+    for (const auto& [label, nid, value] : attributes())
+        if (label) description.*value = find(name, nid);
 }
 
 // ---- loading

@@ -21,6 +21,9 @@ struct KVR_API Description {
     std::string toString() const;
 };
 
+/// Reads a name; of a repeated attribute, the first counts. The field `description` stays as it is.
+KVR_API void describe(const X509_NAME* name, Description& description);
+
 /// Loads once and then answers questions. Those that need a certificate want isValid() first.
 class KVR_API x509Cert {
 public:
@@ -35,6 +38,8 @@ public:
     bool loadDer(const std::vector<char>& bytes);
     bool loadPem(const std::vector<char>& bytes);
     bool isValid() const { return cert_ != nullptr; }
+    /// For OpenSSL's calls.
+    X509* record() const { return cert_.get(); }
 
     /// Leaves the field `description` of both as it was.
     bool info(Description& subject, Description& issuer) const;

@@ -1,28 +1,10 @@
 #include "k4proto/certificates/crl.h"
 
-#include <openssl/pem.h>
-
-#include <utility>
-
 #include "k4proto/certificates/names.h"
 #include "k4proto/keys/tw_log.h"
 
 namespace crypto {
 namespace {
-
-/// DER or PEM, null for anything else.
-template <typename T>
-T* read(const char* bytes, std::size_t length, T* (*fromDer)(T**, const unsigned char**, long),
-        T* (*fromPem)(BIO*, T**, pem_password_cb*, void*)) {
-    osslwrap::ensureOpenssl();
-    auto at = reinterpret_cast<const unsigned char*>(bytes);
-    if (T* const object = fromDer(nullptr, &at, static_cast<long>(length))) return object;
-    if (!std::in_range<int>(length)) return nullptr;
-    const osslwrap::Bio memory(BIO_new_mem_buf(bytes, static_cast<int>(length)));
-    // Without this, OpenSSL asks the terminal for the password of an encrypted file.
-    const auto noPassword = [](char*, int, int, void*) { return -1; };
-    return memory ? fromPem(memory.get(), nullptr, noPassword, nullptr) : nullptr;
-}
 
 bool readTime(const ASN1_TIME* time, std::tm& utc) {
     if (!time) return false;
@@ -33,7 +15,7 @@ bool readTime(const ASN1_TIME* time, std::tm& utc) {
 }  // namespace
 
 crl_ossl::crl_ossl(const char* bytes, std::size_t length)
-    : crl_(read(bytes, length, d2i_X509_CRL, PEM_read_bio_X509_CRL)) {
+    : crl_(osslwrap::decode(bytes, length, d2i_X509_CRL, PEM_read_bio_X509_CRL)) {
     getUpdateTimes();
 }
 
@@ -46,7 +28,8 @@ bool crl_ossl::check(const char* certificate, std::size_t length) const {
         tw_log::err("crl_ossl::check: crl invalid");
         return false;
     }
-    const osslwrap::Certificate parsed(read(certificate, length, d2i_X509, PEM_read_bio_X509));
+    const osslwrap::Certificate parsed(
+        osslwrap::decode(certificate, length, d2i_X509, PEM_read_bio_X509));
     if (!parsed) {
         tw_log::err("crl_ossl::check: failed to parse cert");
         return false;
@@ -65,11 +48,10 @@ bool crl_ossl::check(const char* certificate, std::size_t length) const {
 }
 
 bool crl_ossl::revokes(const x509Cert& certificate) const {
-    const auto& der = certificate.getDer();
-    const osslwrap::Certificate parsed(read(der.data(), der.size(), d2i_X509, PEM_read_bio_X509));
-    return crl_ && parsed &&
-           X509_NAME_cmp(X509_get_issuer_name(parsed.get()), X509_CRL_get_issuer(crl_.get())) == 0 &&
-           !check(der.data(), der.size());
+    return crl_ && certificate.isValid() &&
+           X509_NAME_cmp(X509_get_issuer_name(certificate.record()),
+                         X509_CRL_get_issuer(crl_.get())) == 0 &&
+           !check(certificate.getDer().data(), certificate.getDer().size());
 }
 
 bool crl_ossl::getIssuer(Description& issuer) const {
@@ -81,8 +63,8 @@ bool crl_ossl::getIssuer(Description& issuer) const {
     const X509_NAME* const name = X509_CRL_get_issuer(crl_.get());
     for (const auto& [label, nid, value] : attributes())
         for (int at = -1; (at = X509_NAME_get_index_by_NID(name, nid, at)) >= 0;)
-            issuer.*value =
-                content<std::string>(X509_NAME_ENTRY_get_data(X509_NAME_get_entry(name, at)));
+            issuer.*value = osslwrap::content<std::string>(
+                X509_NAME_ENTRY_get_data(X509_NAME_get_entry(name, at)));
     return true;
 }
 

@@ -5,12 +5,15 @@
 #include <openssl/bio.h>
 #include <openssl/bn.h>
 #include <openssl/crypto.h>
+#include <openssl/err.h>
 #include <openssl/evp.h>
+#include <openssl/pem.h>
 #include <openssl/pkcs7.h>
 #include <openssl/x509.h>
 
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "common/api.h"
@@ -45,13 +48,47 @@ std::vector<unsigned char> encode(Writer writer, T* object) {
     return der;
 }
 
+/// What a text or a number of ASN.1 holds, as it is stored.
+template <typename Bytes>
+Bytes content(const ASN1_STRING* string) {
+    if (!string) return {};
+    const unsigned char* data = ASN1_STRING_get0_data(string);
+    return Bytes(data, data + ASN1_STRING_length(string));
+}
+
+/// Null when the certificate lacks the extension or it is malformed.
+template <typename T, auto free>
+Owned<T, free> extension(const X509* certificate, int nid) {
+    return Owned<T, free>(static_cast<T*>(X509_get_ext_d2i(certificate, nid, nullptr, nullptr)));
+}
+
 /// The text of the latest error. Empties OpenSSL's queue, so that no later call finds an old one.
 std::string lastError();
 
 /// Loads the GOST engine and registers the identifiers that OpenSSL lacks, once in the process.
 /// A certificate that was parsed before never yields its public key: whoever parses, calls this
 /// first.
-void ensureOpenssl();
+KVR_API void ensureOpenssl();
+
+/// Reads DER, or else PEM, with OpenSSL's functions for the type. Null for anything else, which
+/// leaves no errors in OpenSSL's queue.
+template <typename T>
+T* decode(const void* bytes, std::size_t length, T* (*fromDer)(T**, const unsigned char**, long),
+          T* (*fromPem)(BIO*, T**, pem_password_cb*, void*)) {
+    if (!std::in_range<int>(length)) return nullptr;
+    ensureOpenssl();
+    ERR_set_mark();
+    auto at = static_cast<const unsigned char*>(bytes);
+    T* object = fromDer(nullptr, &at, static_cast<long>(length));
+    if (!object) {
+        const Bio memory(BIO_new_mem_buf(bytes, static_cast<int>(length)));
+        // Without this, OpenSSL asks the terminal for the password of an encrypted file.
+        const auto noPassword = [](char*, int, int, void*) { return -1; };
+        if (memory) object = fromPem(memory.get(), nullptr, noPassword, nullptr);
+    }
+    ERR_pop_to_mark();
+    return object;
+}
 
 /// OpenSSL's numbers of objects that only the older gateways use; OpenSSL itself does not know
 /// them.
