@@ -3,13 +3,14 @@
 
 #include <cstdint>
 #include <limits>
+#include <list>
 #include <memory>
 #include <set>
 #include <string>
 #include <vector>
 
 #include "common/api.h"
-#include "k4proto/keys/openssl.h"
+#include "k4proto/certificates/cert.h"
 
 /// Seconds since 1970. A bound that the certificate does not give is open.
 struct PrivateKeyUsagePeriod {
@@ -35,11 +36,12 @@ public:
     bool load(const std::string& path);
     bool isEmpty() const { return certificates_.empty(); }
 
-    std::set<std::string> extractCdps(const X509* certificate) const;
+    std::set<std::string> extractCdps(const crypto::x509Cert& certificate) const;
     /// Of all certificates, whatever the scheme.
     std::set<std::string> getCrlDistributionPoints() const;
     /// Of one kind, such as GEN_URI.
-    std::set<std::string> getSubjectAlternativeNames(const X509* certificate, int kind) const;
+    std::set<std::string> getSubjectAlternativeNames(const crypto::x509Cert& certificate,
+                                                     int kind) const;
     /// What follows "SCHEME://" in the first such name.
     std::string getSubjectAlternativeUri(const std::string& scheme) const;
 
@@ -60,5 +62,5 @@ public:
     bool hasServerPurpose() const;
 
 private:
-    std::vector<osslwrap::Certificate> certificates_;
+    std::list<std::shared_ptr<crypto::x509Cert>> certificates_;
 };

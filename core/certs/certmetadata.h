@@ -26,6 +26,7 @@ public:
     struct Record {
         Type type;
         SecContainer value;
+        bool operator==(const Record&) const = default;
     };
 
     CertMetadata() = default;

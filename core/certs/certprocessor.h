@@ -18,11 +18,11 @@
 #include "core/secrets/kvr_mask_scontainer.h"
 #include "core/users/context.h"
 #include "k3crypto/auth/seccontainer.h"
-#include "k3crypto/keyfactory.h"
 
 namespace kvr {
+struct Authority;
 class CertChain;
-}
+}  // namespace kvr
 namespace settings {
 struct General;
 }
@@ -102,18 +102,9 @@ public:
     /// The bytes of a key container without its name.
     int getPrivateKey(KvrSecContainer& out, const std::string& storagePath, int keyIndex,
                       int storageType, const std::string& pin);
-    int getStoredPrivateKey(StoredPrivateKey& out, const std::string& storagePath, int keyIndex,
-                            int storageType, const std::string& pin);
-    int getPkcs15PrivateKey(std::vector<char>& out, const std::string& storagePath, int keyIndex,
-                            int storageType, const std::string& pin);
     /// Whether the password opens the key. A key of the newer kind must also be the certificate's.
     int checkKeyPass(const std::string& storagePath, int keyIndex, int storageType,
                      const std::string& pin, const std::string& password, int certIndex);
-    /// Whether the private key may be used now, and if so until when.
-    int checkCertPrivateKey(const SecContainer& certificate, long& keyValidTo);
-    int checkCertPrivateKey(int certIndex, long& keyValidTo);
-    /// Of the certificate itself; -1 when it is over.
-    int getCertRemainingSeconds(const SecContainer& certificate);
 
     // ---- Verification (certverify.cpp)
 
@@ -127,6 +118,12 @@ public:
     int Verify(const SecContainer& certificate);
     /// Whether an authority in the store trusts a gateway's chain, certificates in DER.
     int verifyBinaryChain(const std::vector<std::string>& chain);
+
+    /// Whether the private key may be used now, and if so until when.
+    int checkCertPrivateKey(const SecContainer& certificate, long& keyValidTo);
+    int checkCertPrivateKey(int certIndex, long& keyValidTo);
+    /// Of the certificate itself; -1 when it is over.
+    int getCertRemainingSeconds(const SecContainer& certificate);
 
     /// Which certificates must have a revocation list.
     enum class ListNeeded {
@@ -143,7 +140,7 @@ public:
     /// The processor reads the authorities once; these make it read them anew.
     int fillRootList();
     void clearRoot() { rootList_.clear(); }
-    void addRoot(const std::string& certificate) { rootList_.push_back(certificate); }
+    void addRoot(const std::string& entry);
 
     /// The issuers of a certificate up to a self-signed root as a bundle, its own issuer first.
     /// Empty when one is missing.
@@ -206,10 +203,13 @@ public:
 
 private:
     const settings::General& generalSettings();
+    int readEntry(SecContainer& out, int index);  // 0 or -1008
+    int getCrlStatus(const SecContainer& crl, std::uint32_t allowedDays);
+    int getCrlStatus(const CertProps& crl, std::uint32_t allowedDays);
 
     CertStorage::CertType storeType_;
     InfoList infoList_;
-    std::vector<std::string> rootList_;                   // entries of the store of authorities
+    std::vector<std::shared_ptr<const kvr::Authority>> rootList_;
     std::shared_ptr<settings::General> generalSettings_;  // read when first needed
 };
 

@@ -34,14 +34,14 @@ public:
 
     virtual ~CertStorage() = default;
 
-    // Indexes are 0 to 999; failures are negative. With a context, what is written into a user's
-    // own store belongs to the context's user.
+    // Indexes are 0 to 999; failures are negative. What is written into a user's store belongs to
+    // the user, whoever writes it.
 
     /// Answers the new entry's index, the lowest free one.
-    virtual int Add(const SecContainer& object, const PContext* context) = 0;
+    virtual int Add(const SecContainer& object) = 0;
     virtual int Add(const Cert& certificate) = 0;
     /// Answers the index. The metadata stay.
-    virtual int Replace(int index, const SecContainer& object, const PContext* context) = 0;
+    virtual int Replace(int index, const SecContainer& object) = 0;
     virtual int Del(int index) = 0;
     /// Lists in ascending order and answers the number of entries.
     virtual int List(std::list<int>& out) = 0;
@@ -54,7 +54,7 @@ public:
     /// access server's, 2 an authority's.
     virtual int Get(Cert& out, int index, int kind) = 0;
 
-    virtual int SetMeta(const CertMetadata& metadata, int index, const PContext* context) = 0;
+    virtual int SetMeta(const CertMetadata& metadata, int index) = 0;
     virtual int GetMeta(CertMetadata& out, int index) = 0;
 
     /// The entry with the same certificate or bundle, however it is encoded; -2 when there is none.

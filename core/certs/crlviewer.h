@@ -38,8 +38,8 @@ public:
     /// Common name, organisation and country for one line of a log.
     std::string getLaconicIssuer() const;
 
-    /// Null when there is no list.
-    const X509_CRL* get() const { return crl_.get(); }
+    /// For OpenSSL's calls; null when there is no list.
+    X509_CRL* record() const { return crl_.get(); }
 
 private:
     std::tm getUpdate(const ASN1_TIME* (*getter)(const X509_CRL*)) const;

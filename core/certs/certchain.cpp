@@ -1,0 +1,141 @@
+#include "core/certs/certchain.h"
+
+#include <openssl/x509v3.h>
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+#include <string_view>
+
+#include "core/certs/certificateviewer.h"
+#include "core/certs/encoding.h"
+#include "core/certs/revocationlists.h"
+#include "core/log/log.h"
+#include "core/users/safefile.h"
+
+namespace kvr {
+namespace {
+
+/// The certificate that a bundle is about: not an authority, and not the other side's.
+SecContainer findOwn(const SecContainer& bundle, CertStorage::CertType kind) {
+    for (const auto& certificate : readCertificates(toVector(bundle))) {
+        const CertificateViewer viewer(certificate->getDer());
+        const bool isServers = viewer.hasPurpose(X509_PURPOSE_SSL_SERVER);
+        if (kind == CertStorage::ServerCerts
+                ? isServers
+                : viewer.hasPurpose(X509_PURPOSE_SSL_CLIENT) && !isServers)
+            return toContainer(certificate->getDer());
+    }
+    return bundle;
+}
+
+bool isCertificate(const SecContainer& data) {
+    return crypto::x509Cert().load(toVector(data));
+}
+
+}  // namespace
+
+CertChain::CertChain(const PContext& context, const std::string& path, CertStorage::CertType kind)
+    : kind_(kind), context_(context) {
+    try {
+        const std::string content = safefile::readRegularFile(path);
+        if (content.empty())
+            log::debug("File is empty or failed to read size of the file \"%s\"") % path;
+        else
+            Load(SecContainer(std::string_view(content)));
+    } catch (const safefile::OpenError&) {
+        log::debug("Failed to open the file \"%s\" for reading") % path;
+    } catch (const std::exception&) {
+        log::debug("Failed to read content of the file \"%s\"") % path;
+    }
+}
+
+CertChain::CertChain(const PContext& context, const Cert& certificate, CertStorage::CertType kind)
+    : CertChain(context, SecContainer(certificate.der()), kind) {}
+
+CertChain::CertChain(const PContext& context, const SecContainer& data, CertStorage::CertType kind)
+    : kind_(kind), context_(context) {
+    Load(data);
+}
+
+int CertChain::Load(const SecContainer& data) {
+    const bool isOne = kind_ == CertStorage::UserCerts || kind_ == CertStorage::ServerCerts;
+    elements_ = {isOne && !isCertificate(data) ? findOwn(data, kind_) : data};
+    return 1;
+}
+
+int CertChain::Store() {
+    if (elements_.empty()) {
+        log::debug("Failed to store - the chain is empty");
+        return -14;
+    }
+    const std::unique_ptr<CertStorage> store(CertStorage::Open(context_, kind_));
+    if (!store) {
+        log::error("Failed to open CertStorage of type %d") % kind_;
+        return -1008;
+    }
+    switch (kind_) {
+        case CertStorage::UserCerts:
+        case CertStorage::ServerCerts:
+            return storeCertificate(*store, elements_.front());
+        case CertStorage::CaCerts:
+            return storeAuthorities(*store, elements_.front());
+        case CertStorage::Crls:
+            return storeCrl(*store, elements_.front());
+        default:
+            return -14;
+    }
+}
+
+int CertChain::storeCertificate(CertStorage& store, const SecContainer& data) {
+    const CertificateViewer viewer(data.data(), static_cast<unsigned>(data.size()));
+    if (!isCertificate(data) ||
+        !(kind_ == CertStorage::UserCerts ? viewer.hasClientPurpose() : viewer.hasServerPurpose()))
+        return -1203;
+    const int stored = store.Find(data);
+    return stored >= 0 ? stored : store.Add(data);
+}
+
+int CertChain::storeAuthorities(CertStorage& store, const SecContainer& data) {
+    const auto certificates = readCertificates(toVector(data));
+    if (certificates.empty()) return -14;
+    int result = -1;
+    std::optional<int> failure;
+    for (const auto& certificate : certificates) {
+        if (!certificate->isCA()) {
+            crypto::Description subject, issuer;
+            certificate->info(subject, issuer);
+            log::debug("Skip adding of non-CA certificate \"%s\" to CA storage") %
+                subject.commonName;
+            continue;
+        }
+        crypto::p7b bundle;
+        if (!bundle.load({certificate})) continue;
+        const auto entry = toContainer(bundle.getBinary());
+        result = store.Find(entry);
+        if (result < 0) result = store.Add(entry);
+        if (result < 0 && !failure) failure = result;
+    }
+    return failure.value_or(result);
+}
+
+int CertChain::storeCrl(CertStorage& store, const SecContainer& data) {
+    const auto authorities = storedAuthorities().value_or(Authorities());
+    const RevocationList offered(data);
+    if (findOrigin(offered, authorities) == Origin::Forged) return -1213;
+
+    const int index = store.Find(offered.viewer);
+    if (index < 0) return store.Add(data);
+    // A mirror may lag behind, or somebody may play back a list from before a revocation.
+    SecContainer bytes;
+    if (store.getContainer(bytes, index) == 0) {
+        const RevocationList stored(bytes);
+        if (stored.viewer.isUpToDate() &&
+            stored.properties.validFrom > offered.properties.validFrom &&
+            findOrigin(stored, authorities) == Origin::Issuer)
+            return index;
+    }
+    return store.Replace(index, data);
+}
+
+}  // namespace kvr

@@ -1,0 +1,58 @@
+// Stored revocation lists, and which of them count.
+#pragma once
+
+#include <ctime>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+#include "core/certs/authorities.h"
+#include "core/certs/certprops.h"
+#include "core/certs/crlviewer.h"
+#include "core/certs/parsedstore.h"
+
+namespace kvr {
+
+class RevocationList {
+public:
+    explicit RevocationList(const SecContainer& bytes);
+
+    const SecContainer bytes;
+    const CrlViewer viewer;  // without a list when the bytes are none
+    const UserInterface::CertProps properties;
+
+    const X509_NAME* issuer() const { return X509_CRL_get_issuer(viewer.record()); }
+    /// Remembers the answer: verifying a long list takes long.
+    bool isSignedBy(const crypto::x509Cert& authority) const;
+    /// By serial number; an entry counts once its date is over.
+    bool revokes(const crypto::x509Cert& certificate) const;
+
+private:
+    mutable std::mutex mutex_;
+    mutable std::map<std::vector<char>, bool> signers_;  // by certificate
+};
+
+/// All entries of the store, by index.
+std::vector<ParsedStore<RevocationList>::Entry> storedLists();
+
+/// Anybody can offer a list under any name.
+enum class Origin {
+    Issuer,   // a key of its issuer signed it
+    Unknown,  // nobody can tell: its issuer is not among the authorities
+    Forged,   // none of the issuer's keys signed it, or it is no list that can stand alone
+};
+Origin findOrigin(const RevocationList& list, const Authorities& authorities);
+
+/// The newest list that speaks for a certificate: of those that its issuer's key signed, else of
+/// those that another key of the same authority did. The issuer is null when it is unknown. With a
+/// number of days, only lists whose dates are right count. Null when there is none.
+std::shared_ptr<const RevocationList> newestList(const crypto::x509Cert& certificate,
+                                                 const crypto::x509Cert* issuer,
+                                                 const Authorities& authorities,
+                                                 std::optional<std::uint32_t> allowedDays = {});
+
+/// 0, -1211 when it is not valid yet, -1212 when it is out of date for more than the allowed days.
+int checkDates(const UserInterface::CertProps& list, std::uint32_t allowedDays);
+
+}  // namespace kvr

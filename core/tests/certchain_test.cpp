@@ -1,0 +1,125 @@
+#include "core/certs/certchain.h"
+
+#include <gmock/gmock.h>
+#include <openssl/x509v3.h>
+
+#include "common/base64.h"
+#include "common/tests/fulldisk.h"
+#include "core/tests/certstores.h"
+#include "testbed/certificates/authority.h"
+
+using testbed::Authority, testbed::bundle;
+using testing::ElementsAre;
+
+namespace {
+
+constexpr std::time_t day = 24 * 60 * 60;
+const testbed::Extensions client{{NID_ext_key_usage, "clientAuth"}};
+const testbed::Extensions server{{NID_ext_key_usage, "serverAuth"}};
+
+class CertChainTest : public CertStores {
+protected:
+    void SetUp() override {
+        CertStores::SetUp();
+        if (!IsSkipped()) context.emplace().username = "ann";
+    }
+
+    int store(CertStorage::CertType type, const std::string& data) {
+        return kvr::CertChain(&*context, bytes(data), type).Store();
+    }
+    std::vector<std::string> stored(CertStorage::CertType type) const {
+        const auto store = open(type);
+        std::list<int> indexes;
+        store->List(indexes);
+        std::vector<std::string> entries;
+        for (const int index : indexes) entries.push_back(content(*store, index));
+        return entries;
+    }
+
+    const Authority root{"Root"};
+    std::optional<Context> context;
+};
+
+TEST_F(CertChainTest, UsersAndServersCertificatesAreKeptOnceAndAsTheyCame) {
+    const std::string user = root.issue("Ann", 1, {}, client),
+                      gate = root.issue("Gate", 2, {}, server);
+    const std::string pem =
+        "-----BEGIN CERTIFICATE-----\n" +
+        kvr::encode64({reinterpret_cast<const unsigned char*>(user.data()), user.size()}) +
+        "\n-----END CERTIFICATE-----\n";
+    EXPECT_EQ(store(CertStorage::UserCerts, pem), 0);
+    EXPECT_EQ(store(CertStorage::UserCerts, user), 0);
+    EXPECT_THAT(stored(CertStorage::UserCerts), ElementsAre(pem));
+
+    // Of a bundle, the one that belongs here
+    const std::string all = bundle({gate, user, root.certificate()});
+    EXPECT_EQ(store(CertStorage::UserCerts, all), 0);
+    EXPECT_EQ(store(CertStorage::ServerCerts, all), 0);
+    EXPECT_THAT(stored(CertStorage::ServerCerts), ElementsAre(gate));
+
+    write("/home/ann/user.P7B", all);
+    write("/home/ann/empty.cer", "");
+    const auto file = [&](const char* path) {
+        return kvr::CertChain(&*context, std::string(path), CertStorage::UserCerts).Store();
+    };
+    EXPECT_EQ(file("/home/ann/user.P7B"), 0);
+    for (const char* none : {"/home/ann/empty.cer", "/home/ann/missing.cer", "/home/ann"})
+        EXPECT_EQ(file(none), -14) << none;
+
+    for (const auto& no : {std::string("a letter"), bundle({}), bundle({root.certificate()})})
+        EXPECT_EQ(store(CertStorage::UserCerts, no), -1203);
+    for (const auto type : {CertStorage::ResourceCerts, CertStorage::TlsCaCerts})
+        EXPECT_EQ(store(type, user), -14);
+    EXPECT_EQ(stored(CertStorage::UserCerts).size(), 1u);
+}
+
+TEST_F(CertChainTest, EachAuthorityOfABundleIsAnEntry) {
+    const Authority middle("Middle", &root);
+    const std::string all =
+        bundle({root.certificate(), middle.certificate(), root.issue("Ann", 1)});
+    EXPECT_EQ(store(CertStorage::CaCerts, all), 1);
+    EXPECT_EQ(store(CertStorage::CaCerts, root.certificate()), 0);
+    EXPECT_EQ(stored(CertStorage::CaCerts).size(), 2u);
+    EXPECT_EQ(store(CertStorage::CaCerts, bundle({root.issue("Ann", 1)})), -1);
+    EXPECT_EQ(store(CertStorage::CaCerts, "a letter"), -14);
+
+    // The last one is there already, but the first finds no room.
+    const FullDisk disk(0);
+    EXPECT_EQ(
+        store(CertStorage::CaCerts, bundle({Authority("New").certificate(), root.certificate()})),
+        -14);
+}
+
+TEST_F(CertChainTest, ANewerRevocationListReplacesTheOneOfTheSameKey) {
+    store(CertStorage::CaCerts, root.certificate());
+    const Authority twin("Root");  // the authority has another key now
+    store(CertStorage::CaCerts, twin.certificate());
+    const std::string first = root.revocationList({1}, {-3 * day, day}),
+                      second = root.revocationList({1, 2}, {-2 * day, day}),
+                      twins = twin.revocationList({}, {-day, day});
+    EXPECT_EQ(store(CertStorage::Crls, first), 0);
+    EXPECT_EQ(store(CertStorage::Crls, twins), 1);
+    EXPECT_EQ(store(CertStorage::Crls, second), 0);
+    EXPECT_EQ(store(CertStorage::Crls, first), 0);  // played back, or from a lagging mirror
+    EXPECT_THAT(stored(CertStorage::Crls), ElementsAre(second, twins));
+
+    // One that is over protects nothing.
+    const std::string old = root.revocationList({}, {-day, -1});
+    EXPECT_EQ(store(CertStorage::Crls, old), 0);
+    EXPECT_EQ(store(CertStorage::Crls, first), 0);
+    EXPECT_THAT(stored(CertStorage::Crls), ElementsAre(first, twins));
+}
+
+TEST_F(CertChainTest, RevocationListsOfOthersAreRefused) {
+    store(CertStorage::CaCerts, root.certificate());
+    EXPECT_EQ(store(CertStorage::Crls, Authority("Root").revocationList({})), -1213);
+    EXPECT_EQ(store(CertStorage::Crls,
+                    root.revocationList({1}, {}, {{NID_delta_crl, "critical,DER:020101"}})),
+              -1213);
+    EXPECT_EQ(store(CertStorage::Crls, "a login page"), -1213);
+    // Whose authority is unknown, nobody can tell.
+    EXPECT_EQ(store(CertStorage::Crls, Authority("Stranger").revocationList({}, {-2 * day, -day})),
+              0);
+}
+
+}  // namespace
