@@ -1,33 +1,144 @@
 // kvrg, the graphical client.
 #include <QApplication>
+#include <QIcon>
+#include <QMessageBox>
 #include <QQmlApplicationEngine>
 #include <QQmlContext>
+#include <exception>
 
+#include "core/log/log.h"
+#include "core/messages/messages.h"
+#include "core/users/personals.h"
 #include "gui/app/enums.h"
 #include "gui/app/executor.h"
+#include "gui/app/guarded.h"
+#include "gui/app/instancelock.h"
+#include "gui/app/language.h"
+#include "gui/app/logging.h"
 #include "gui/app/qmlexecutor.h"
 #include "gui/app/systemtray.h"
+#include "gui/app/unixsignals.h"
+#include "qmlkit/kit.h"
+#include "qmlkit/languagechooser.h"
 
-int main(int argc, char** argv) {
-    QApplication application(argc, argv);
-    // Questions may come and go while the program lives in the tray only.
-    application.setQuitOnLastWindowClosed(false);
+namespace {
 
+struct Options {
+    bool debug = false;
+    QLocale locale = QLocale::system();
+};
+
+/// "debug" or a locale such as "ru_RU", with any number of dashes before it.
+Options readArguments(int argc, char** argv) {
+    Options options;
+    for (int i = 0; i < argc; ++i) {
+        QString argument = argv[i];
+        while (argument.startsWith('-')) argument.remove(0, 1);
+        if (argument == "debug") options.debug = true;
+        if (argument.contains('_')) options.locale = QLocale(argument);
+    }
+    return options;
+}
+
+class Application : public QApplication {
+public:
+    using QApplication::QApplication;
+    bool notify(QObject* receiver, QEvent* event) override {
+        bool result = false;
+        guarded("Event handler", [&] { result = QApplication::notify(receiver, event); });
+        return result;
+    }
+};
+
+/// What the screens import.
+void registerTypes() {
     qmlRegisterSingletonType<QmlExecutor>(
-        "QmlExecutor", 1, 0, "Executor", [](QQmlEngine* engine, QJSEngine*) -> QObject* {
-            engine->setObjectOwnership(QmlExecutor::instance(), QQmlEngine::CppOwnership);
+        "QmlExecutor", 1, 0, "Executor", [](QQmlEngine*, QJSEngine*) -> QObject* {
+            // Otherwise the engine deletes it.
+            QQmlEngine::setObjectOwnership(QmlExecutor::instance(), QQmlEngine::CppOwnership);
             return QmlExecutor::instance();
         });
     qmlRegisterUncreatableType<Enums>("Enums", 1, 0, "Enums",
                                       "You cannot create an instance of the Enums.");
-    int result = -1;
-    {
-        QQmlApplicationEngine engine;
-        engine.rootContext()->setContextProperty("systemTray", SystemTray::instance());
-        engine.load(QUrl("qrc:/main.qml"));
-        if (!engine.rootObjects().isEmpty()) result = application.exec();
+    qRegisterMetaType<Enums::ConnectionState>("Enums::ConnectionState");
+    qRegisterMetaType<Enums::ProfileState>("Enums::ProfileState");
+}
+
+int showScreens(QApplication& application, const QLocale& locale) {
+    QQmlApplicationEngine engine;
+    twcomponents::addTo(engine);
+    engine.rootContext()->setContextProperty("systemTray", SystemTray::instance());
+    engine.load(QUrl("qrc:/main.qml"));
+    if (engine.rootObjects().isEmpty()) {
+        kvr::log::error("Cannot load application main view");
+        return -1;
     }
-    Executor::deleteInstance();
-    SystemTray::deleteInstance();
+    const bool russian = locale.language() == QLocale::Russian;
+    if (TWLanguageChooser::getInstance().updateTranslation(QLocale(russian ? "ru_RU" : "en_US")))
+        engine.retranslate();
+    application.setWindowIcon(
+        QIcon(Personals::IsRoot() ? ":/images/veltadm.ico" : ":/images/velt.ico"));
+    unixsignals::showProgramWith([] { emit SystemTray::instance()->signalShow(); });
+    return application.exec();
+}
+
+/// The application, from its first object to its last.
+int runApplication(int argc, char** argv, InstanceLock& lock) {
+    QCoreApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
+    QApplication::setDesktopSettingsAware(false);
+    Application application(argc, argv);
+    // Windows come and go while the program lives in the tray.
+    QApplication::setQuitOnLastWindowClosed(false);
+    const Options options = readArguments(argc, argv);
+    speak(options.locale);
+    setUpLogging(options.debug);
+    unixsignals::traceCrashes(lock);
+    kvr::log::info("Kavrel Velt Client GUI is starting, version: %s, mode: %s") %
+        kvr::messages::version() % (Personals::IsRoot() ? "administrator" : "user");
+
+    // Each part ends before what it stands on: the screens, then the way to the service, then the
+    // tray, which needs the application.
+    struct Ending {
+        ~Ending() {
+            Executor::deleteInstance();
+            SystemTray::deleteInstance();
+        }
+    } ending;
+    registerTypes();
+    const int result = showScreens(application, options.locale);
+    kvr::log::info("Application event loop terminated");
     return result;
+}
+
+void alertAboutFailedStart(int argc, char** argv) {
+    QApplication application(argc, argv);
+    speak(QLocale::system());
+    QMessageBox::critical(nullptr, QCoreApplication::translate("main", "Kavrel Velt Client"),
+                          QCoreApplication::translate(
+                              "main", "The client cannot start. Another user may be running it."));
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    unixsignals::block();
+    InstanceLock lock;
+    switch (lock.take()) {
+        case InstanceLock::Taken:
+            break;
+        case InstanceLock::Failed:
+            alertAboutFailedStart(argc, argv);
+            [[fallthrough]];
+        case InstanceLock::Running:
+            return -1;
+    }
+    unixsignals::endProgramWith(QmlExecutor::quitOnSignal, lock);
+    try {
+        return runApplication(argc, argv, lock);
+    } catch (const std::exception& error) {
+        kvr::log::error("Runtime exception detected: %s") % error.what();
+    } catch (...) {
+        kvr::log::error("Runtime exception detected");
+    }
+    return -1;
 }

@@ -132,7 +132,7 @@ void Executor::sendOneTimePassword(const Message& request) {
     if (given) given->getPasswdContainer(password);
     Message answer(MessageType::OneTimePassword);
     answer.append(std::span(std::as_const(password).data(), password.size()));
-    answer.append(static_cast<unsigned char>(storeAnswerPassword));
+    answer.add(static_cast<std::uint8_t>(storeAnswerPassword));
     cmdmIssuer->Send(answer);
 }
 

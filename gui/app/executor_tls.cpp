@@ -15,7 +15,7 @@ void Executor::sendToTls(int type, std::string_view payload) const {
 
 void Executor::setTlsUserCert(int index) const {
     kvr::log::info("Index of resource certificate selected by user: %d") % index;
-    tlsIssuer->Send(Message(MessageType::TlsUserCert).append(index));
+    tlsIssuer->Send(Message(MessageType::TlsUserCert).add(index));
 }
 
 void Executor::setProxyCredentialsData(const QString& domain, const QString& login,

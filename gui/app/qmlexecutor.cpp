@@ -8,10 +8,11 @@
 #include "core/settings/older.h"
 #include "core/users/personals.h"
 #include "gui/app/executor.h"
+#include "gui/app/guarded.h"
 #include "gui/app/texts.h"
 
 QmlExecutor* QmlExecutor::instance() {
-    static auto* const instance = new QmlExecutor;
+    static QmlExecutor* const instance = new Guarded<QmlExecutor>;
     return instance;
 }
 

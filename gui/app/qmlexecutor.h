@@ -171,6 +171,8 @@ public:
 
     /// Created by the first call and never destroyed: QML refers to it to the end.
     static QmlExecutor* instance();
+    /// From any thread. The tunnel stays as it is.
+    static void quitOnSignal(int signal);
 
     int question() const;
     int connectionState() const { return connectionState_; }
@@ -341,9 +343,10 @@ signals:
     void useMagmaChanged(bool enabled);
     void useGrasshopperChanged(bool enabled);
 
-private:
+protected:
     QmlExecutor();
 
+private:
     // What the front end tells (qmlexecutor.cpp)
     void listen();
     void onChangeConnectState(int state);

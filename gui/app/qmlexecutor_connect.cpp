@@ -38,13 +38,12 @@ bool QmlExecutor::prepare(_Account& profile) {
         kvr::log::error("Cannot read the profiles: %s") % error.what();
         return false;
     }
-    if (profile.userConfig.authType == CertAuth) {
-        try {
-            checkCertKeys(std::stoi(profile.userConfig.cert, nullptr, 16));
-        } catch (const std::logic_error& error) {
-            kvr::log::error("Cannot convert certificate index from string to int: %s") %
-                error.what();
-        }
+    if (profile.userConfig.authType != CertAuth) return true;
+
+    try {
+        checkCertKeys(std::stoi(profile.userConfig.cert, nullptr, 16));
+    } catch (const std::logic_error& error) {
+        kvr::log::error("Cannot convert certificate index from string to int: %s") % error.what();
     }
     return executor_->getKeyStorTypeForProfile(profile) != KeyStorage::IBUTTON ||
            askUserToTouchIButton();

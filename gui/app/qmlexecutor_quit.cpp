@@ -15,6 +15,15 @@ void QmlExecutor::quitApplication(bool disconnect) {
     QCoreApplication::quit();
 }
 
+void QmlExecutor::quitOnSignal(int signal) {
+    const auto quit = [=] {
+        kvr::log::info("Kavrel Velt Client GUI terminated on signal %d") % signal;
+        instance()->end(false);
+        QCoreApplication::exit(signal);
+    };
+    if (qApp) QMetaObject::invokeMethod(qApp, quit, Qt::QueuedConnection);
+}
+
 /// When something else quits the application.
 void QmlExecutor::onApplicationAboutToQuit() {
     end(autoDisconnect_);

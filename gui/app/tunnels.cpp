@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <chrono>
 #include <cstring>
 #include <utility>
 
@@ -173,8 +172,7 @@ void Tunnels::run() {
         program_.tick();
         watch(failed, shown);
         lock.lock();
-        changed_.wait_for(lock, std::chrono::seconds(1),
-                          [this] { return stopped_ || !requests_.empty(); });
+        changed_.wait_for(lock, program_.pause, [this] { return stopped_ || !requests_.empty(); });
     }
 }
 

@@ -5,6 +5,7 @@
 // request has come meanwhile.
 #pragma once
 
+#include <chrono>
 #include <condition_variable>
 #include <functional>
 #include <list>
@@ -35,13 +36,15 @@ public:
         // back.
         std::function<void(State state)> showState;
         std::function<void(const std::string& text)> showFailure;
-        /// Before the tunnels are looked at, about once a second.
+        /// Before the tunnels are looked at.
         std::function<void()> tick;
+
+        std::chrono::milliseconds pause = std::chrono::seconds(1);  // between two looks
     };
 
     struct Connection {
         std::string profile;
-        KvrSecContainer password, pin;  // empty: the stored one, or the user is asked
+        KvrSecContainer password = {}, pin = {};  // empty: the stored one, or the user is asked
         bool storePassword = false, storePin = false;
         int address = -1;  // which of the profile's; -1: any
     };

@@ -23,6 +23,10 @@ void Office::storeProfiles(const std::string& user) const {
     address.name = address.address = "127.0.0.1";
     address.tcpPort = k4_.port();
     if (store.AddAccount(password) != 0) throw std::runtime_error("no profile");
+    KvrParamsStruct params;
+    store.GetParams(params);
+    params.defAccount = password.name;
+    store.SetParams(params);
 }
 
 }  // namespace testbed

@@ -5,6 +5,8 @@ import Enums 1.0
 import QmlExecutor 1.0
 
 Window {
+    id: window
+
     readonly property bool free: Executor.connectionState === Enums.STATE_FREE
 
     width: 400
@@ -14,19 +16,26 @@ Window {
     onClosing: Executor.quitApplication(Executor.autoDisconnect)
     Component.onCompleted: Executor.onApplicationInitialized()
 
+    Connections {
+        target: systemTray
+        function onSignalShow() {
+            window.title = "In front";
+        }
+    }
+
     Rectangle {
         anchors.fill: parent
         color: button.pressed ? "silver" : "white"
 
         Text {
             anchors.centerIn: parent
-            text: parent.parent.free ? "Connect" : "Disconnect"
+            text: window.free ? "Connect" : "Disconnect"
         }
         MouseArea {
             id: button
             anchors.fill: parent
             onClicked: {
-                if (free) Executor.connectWithDefaultProfile();
+                if (window.free) Executor.connectWithDefaultProfile();
                 else Executor.disconnectLink();
             }
         }

@@ -1,0 +1,32 @@
+#include "gui/app/language.h"
+
+#include <QCoreApplication>
+#include <QLibraryInfo>
+#include <QTranslator>
+#include <clocale>
+
+namespace {
+
+/// Looks in folders that belong to the program, never in the one that it happens to be started in.
+void install(const QString& catalogue, const QStringList& folders) {
+    auto* const translator = new QTranslator(qApp);
+    for (const QString& folder : folders)
+        if (translator->load(catalogue, folder)) break;
+    QCoreApplication::installTranslator(translator);
+}
+
+}  // namespace
+
+void speak(const QLocale& locale) {
+    // gettext takes the language from LANGUAGE, but only in a locale other than "C".
+    qputenv("LANG", (locale.name() + ".UTF-8").toUtf8());
+    qputenv("LANGUAGE", locale.name().toUtf8());
+    const char* language = std::setlocale(LC_ALL, "");
+    if (!language || language == std::string("C")) std::setlocale(LC_ALL, "C.UTF-8");
+
+    const QString program = QCoreApplication::applicationDirPath();
+    const QStringList own = {program + "/i18n", program + "/../share/kvr/i18n"};
+    install("qtbase_" + locale.name(),
+            QStringList(QLibraryInfo::location(QLibraryInfo::TranslationsPath)) + own);
+    install("kvrg_" + locale.name(), own);
+}

@@ -1,0 +1,4 @@
+// Where the program's log goes, and what the libraries log with it.
+#pragma once
+
+void setUpLogging(bool debug);
