@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <charconv>
 #include <cstring>
 #include <string_view>
 
@@ -106,16 +107,19 @@ uint32_t ASN1_code_base128(uint32_t value, uint8_t* out) {
 }
 
 uint8_t ASN1_code_ASCII_OID_to_DER(const char* text, uint8_t length, uint8_t* out) {
-    const std::string_view arcs(text, length);
-    std::size_t dot = arcs.find('.');
-    if (dot == arcs.npos) return 0;
-    // The first two arcs share a number.
-    uint32_t value = 40 * leadingNumber(arcs) + leadingNumber(arcs.substr(dot + 1));
-    uint8_t* end = out;
+    std::uint32_t arcs[128];
+    std::size_t count = 0;
+    const char *at = text, *const end = text + length;
     while (true) {
-        end += ASN1_code_base128(value, end);
-        dot = arcs.find('.', dot + 1);
-        if (dot == arcs.npos) return static_cast<uint8_t>(end - out);
-        value = leadingNumber(arcs.substr(dot + 1));
+        const auto [stop, error] = std::from_chars(at, end, arcs[count++]);
+        if (error != std::errc() || count == std::size(arcs)) return 0;
+        if (stop == end) break;
+        if (*stop != '.') return 0;
+        at = stop + 1;
     }
+    if (count < 2) return 0;
+    arcs[1] += 40 * arcs[0];  // the first two share a number
+    uint8_t* octets = out;
+    for (std::size_t i = 1; i < count; ++i) octets += ASN1_code_base128(arcs[i], octets);
+    return static_cast<uint8_t>(octets - out);
 }

@@ -238,6 +238,8 @@ TEST(CmsText, AttributesFromText) {
         {signing_time + "&" + short_attribute, time + first},
         // Malformed
         {"1.2", ""},
+        {".3:BQ==", ""},
+        {"1" + std::string(200, '.') + ":BQA=", ""},
         {"1.2:", ""},
         {"1:BQA=", ""},
         {"1.x:BQA=", ""},

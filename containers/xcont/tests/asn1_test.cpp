@@ -79,6 +79,10 @@ TEST(Asn1, ObjectIdentifiersFromText) {
         {"2.5.4294967295", 14, "558fffffff7f"},
         {"1", 1, ""},
         {"1.2", 1, ""},
+        {".3", 2, ""},
+        {"1..2", 4, ""},
+        {"1.2.", 4, ""},
+        {"1.4294967296", 12, ""},
     };
     for (const auto& [text, length, octets] : cases) {
         std::uint8_t out[16];
