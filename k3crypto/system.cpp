@@ -17,7 +17,6 @@ constinit std::optional<K3Proto::SharedKeys> shared_keys;
 constinit std::atomic<int> acquired = 0;  // starts of libtwcrypt that were ours
 
 void fillStrong(void* out, std::size_t length, MaskedSecContainer<40>* seed) {
-    Log::dbg("Crypto: strong random bytes");
     KVR_REQUIRE(K3CRYPTO::Random::isReady(), "Random not ready");
     if (!length) return;
     const bool generated =
@@ -37,8 +36,6 @@ const K3Proto::SharedKeys& K3Proto::System::sharedKeys() {
 }
 
 bool K3Proto::System::initialize() {
-    Log::create();
-    kvr::logBrokenRequirement = [](const char* line) { Log::err("%s", line); };
     std::srand(static_cast<unsigned>(std::time(nullptr)));  // for programs that draw from rand()
     if (twcAcquire() != TWC_STATUS_OK) return false;
     ++acquired;
@@ -50,7 +47,6 @@ void K3Proto::System::deinitialize() {
         --acquired;
         twcRelease();
     }
-    Log::destroy();
 }
 
 void system_random(unsigned char* out, std::size_t length) {
@@ -62,7 +58,6 @@ void Crypto::fill_random_weak(void* out, std::size_t length) {
 }
 
 void Crypto::fill_mask_weak(void* out, std::size_t length) {
-    Log::dbg("Crypto: a mask");
     arc4random_buf(out, length);
 }
 

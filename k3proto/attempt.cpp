@@ -6,7 +6,7 @@
 #include <cstring>
 #include <thread>
 
-#include "k3proto/log.h"
+#include "k3crypto/log.h"
 
 namespace K3Proto {
 namespace {

@@ -1,7 +1,8 @@
 #include "k3proto/client.h"
 
+#include "common/require.h"
+#include "k3crypto/log.h"
 #include "k3proto/client_impl.h"
-#include "k3proto/log.h"
 #include "k3proto/offline.h"
 
 namespace K3Proto {
@@ -10,6 +11,7 @@ namespace {
 ClientImplBase* create(bool fake, ICredProvider& credentials, IStatusMonitor& status,
                        IDataMonitor* data, int vpnServerHandle) {
     Log::create("k3proto.txt");
+    kvr::logBrokenRequirement = [](const char* line) { Log::err("%s", line); };
     if (fake) return new ClientImplFake(credentials, status, data);
     return new ClientImpl(credentials, status, data, vpnServerHandle);
 }

@@ -3,7 +3,7 @@
 #include <poll.h>
 
 #include "common/require.h"
-#include "k3proto/log.h"
+#include "k3crypto/log.h"
 
 namespace K3Proto {
 namespace {

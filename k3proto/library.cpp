@@ -2,8 +2,8 @@
 
 #include <exception>
 
+#include "k3crypto/log.h"
 #include "k3crypto/system.h"
-#include "k3proto/log.h"
 
 namespace K3Proto {
 namespace {

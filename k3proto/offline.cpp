@@ -5,7 +5,7 @@
 #include "common/hex.h"
 #include "common/require.h"
 #include "common/wipe.h"
-#include "k3proto/log.h"
+#include "k3crypto/log.h"
 
 namespace K3Proto {
 namespace {

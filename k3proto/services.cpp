@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "k3crypto/interfaces.h"
-#include "k3proto/log.h"
+#include "k3crypto/log.h"
 
 namespace K3Proto {
 namespace {

@@ -1,7 +1,7 @@
 #include <string_view>
 
 #include "core/log/log.h"
-#include "k3proto/log.h"
+#include "k3crypto/log.h"
 
 namespace kvr::log {
 namespace {

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "core/log/log.h"
-#include "k3proto/log.h"
+#include "k3crypto/log.h"
 
 namespace {
 

@@ -19,12 +19,16 @@ protected:
         lines.clear();
         K3Proto::System::setSharedKeys(K3Proto::readSharedKeys());
         EXPECT_TRUE(K3Proto::System::initialize());
+        Log::create("k3crypto_test.txt");
         Log::setCallback([](const char* line) { lines.emplace_back(line); });
         random_seed_t seed;
         system_random(reinterpret_cast<unsigned char*>(&seed), sizeof seed);
         EXPECT_EQ(random_set_custom_seed(nullptr, &seed, nullptr), TWC_STATUS_OK);
     }
-    ~Started() override { K3Proto::System::deinitialize(); }
+    ~Started() override {
+        Log::destroy();
+        K3Proto::System::deinitialize();
+    }
 
     static inline std::vector<std::string> lines;
 };

@@ -21,7 +21,6 @@ TEST(Unstarted, OnlyTheSystemsRandomBytesAreThere) {
     EXPECT_NE(std::count(bytes, std::end(bytes), 0), 16);
     EXPECT_FALSE(atLoad->isReady());
     EXPECT_EQ(atLoad->getSeedSize(), 40);
-    EXPECT_DEATH(Crypto::fill_mask_weak(bytes, sizeof bytes), "");
     EXPECT_DEATH(K3Proto::System::sharedKeys(), "shared keys were not set");
 }
 

@@ -9,7 +9,7 @@
 #include "common/require.h"
 #include "common/text.h"
 #include "common/utf16.h"
-#include "k3proto/log.h"
+#include "k3crypto/log.h"
 
 namespace K3Proto {
 namespace {

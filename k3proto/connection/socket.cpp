@@ -11,7 +11,7 @@
 #include <future>
 #include <thread>
 
-#include "k3proto/log.h"
+#include "k3crypto/log.h"
 
 namespace K3Proto {
 namespace {

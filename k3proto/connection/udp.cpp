@@ -2,7 +2,7 @@
 
 #include <cerrno>
 
-#include "k3proto/log.h"
+#include "k3crypto/log.h"
 
 namespace K3Proto {
 

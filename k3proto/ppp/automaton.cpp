@@ -3,7 +3,7 @@
 #include <array>
 #include <string_view>
 
-#include "k3proto/log.h"
+#include "k3crypto/log.h"
 
 namespace PPP {
 namespace {

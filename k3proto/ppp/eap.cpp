@@ -8,7 +8,7 @@
 #include <cstring>
 #include <utility>
 
-#include "k3proto/log.h"
+#include "k3crypto/log.h"
 #include "k3proto/ppp/packet.h"
 
 namespace PPP {

@@ -1,6 +1,6 @@
 #include "k3proto/ppp/negotiation.h"
 
-#include "k3proto/log.h"
+#include "k3crypto/log.h"
 
 namespace PPP {
 namespace {

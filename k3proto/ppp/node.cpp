@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "k3proto/log.h"
+#include "k3crypto/log.h"
 
 namespace PPP {
 namespace {

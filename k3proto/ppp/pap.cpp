@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "common/require.h"
-#include "k3proto/log.h"
+#include "k3crypto/log.h"
 #include "k3proto/ppp/packet.h"
 
 namespace PPP {

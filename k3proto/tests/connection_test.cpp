@@ -15,7 +15,7 @@
 #include <thread>
 
 #include "common/base64.h"
-#include "k3proto/log.h"
+#include "k3crypto/log.h"
 #include "testbed/program.h"
 
 using namespace std::string_literals;

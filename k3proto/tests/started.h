@@ -6,9 +6,9 @@
 #include <string>
 #include <vector>
 
+#include "k3crypto/log.h"
 #include "k3crypto/sharedkeys.h"
 #include "k3crypto/system.h"
-#include "k3proto/log.h"
 
 /// The cryptography with the keys of the key file, and what the tunnel engine logs.
 class EngineStarted : public testing::Test {
