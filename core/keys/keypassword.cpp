@@ -46,22 +46,23 @@ KeyStorage::keyPassExpStatus KeyStorage::getPasswdExpStatus(std::span<const char
 }
 
 void KeyStorage::MsgKeyPasswdStatusToLog(keyPassExpStatus status, int days, int index) {
-    constexpr int keys = 136;  // LOG_LOCAL1
     const std::string key = messages::key() + ("#" + std::to_string(index)) + ": ";
     switch (status) {
         case KEY_PASS_OK:
             log::info("%s") % (key + messages::key_password_remaining_days(days));
             break;
         case KEY_PASS_WARNING:
-            log::warning("%s").facility(keys) % (key + messages::key_password_warning(days));
+            log::warning("%s").facility(logFacility) % (key + messages::key_password_warning(days));
             break;
         case KEY_PASS_CRITICAL:
-            log::warning("%s").facility(keys) % (key + messages::key_password_critical(days));
+            log::warning("%s").facility(logFacility) %
+                (key + messages::key_password_critical(days));
             break;
         case KEY_PASS_EXPIRED:
-            log::error("%s").facility(keys) % (key + messages::titled_error_string(1122));
+            log::error("%s").facility(logFacility) % (key + messages::titled_error_string(1122));
             break;
         default:
-            log::error("%s").facility(keys) % (key + messages::key_password_status_undefined());
+            log::error("%s").facility(logFacility) %
+                (key + messages::key_password_status_undefined());
     }
 }

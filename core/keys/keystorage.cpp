@@ -7,6 +7,7 @@
 
 #include "core/config/config.h"
 #include "core/keys/keystoragefs.h"
+#include "core/keys/keystoragepkcs11.h"
 #include "core/log/log.h"
 #include "core/messages/key.h"
 #include "core/users/personals.h"
@@ -38,6 +39,10 @@ std::unique_ptr<KeyStorage> makeStorage(const std::string& user, const std::stri
             return std::make_unique<KeyStorageFS>(KvrParamsStruct().keyStorePath, type);
         case KeyStorage::TLS_RES:
             return std::make_unique<KeyStorageFS>(Personals(user, path).KeyResPath(), type);
+        case KeyStorage::JACARTA:
+        case KeyStorage::ESMART:
+        case KeyStorage::RUTOKEN_P11:
+            return std::make_unique<KeyStoragePKCS11>(path, secret, type - KeyStorage::JACARTA);
         default:
             return nullptr;
     }

@@ -121,6 +121,8 @@ public:
     static void MsgKeyPasswdStatusToLog(keyPassExpStatus status, int days, int index);
 
 protected:
+    static constexpr int logFacility = 136;  // LOG_LOCAL1, for what concerns keys
+
     explicit KeyStorage(std::string path) : path_(std::move(path)) {}
 
     std::string path_;

@@ -1,9 +1,12 @@
 #include "core/keys/storagesmanager.h"
 
 #include <cctype>
+#include <exception>
 #include <set>
 
 #include "common/text.h"
+#include "core/keys/pkcs11token.h"
+#include "core/log/log.h"
 #include "core/messages/key.h"
 
 namespace {
@@ -37,8 +40,19 @@ unsigned StoragesManager::getRutokenStoragesList(std::vector<StorageInfo>&) {
     return 0;
 }
 
-unsigned StoragesManager::getTokenStoragesList(std::vector<StorageInfo>&) {
-    return 0;
+unsigned StoragesManager::getTokenStoragesList(std::vector<StorageInfo>& list) {
+    const std::size_t before = list.size();
+    for (const StorageType type :
+         {KeyStorage::JACARTA, KeyStorage::ESMART, KeyStorage::RUTOKEN_P11}) {
+        try {
+            for (const auto& [serial, model] :
+                 PKCS11Token(type - KeyStorage::JACARTA).getTokensList())
+                list.push_back(fillStorageInfo(type, serial, model + " [ " + serial + " ]"));
+        } catch (const std::exception& error) {
+            kvr::log::error("StoragesManager::getTokenStoragesList: Exception: %s") % error.what();
+        }
+    }
+    return static_cast<unsigned>(list.size() - before);
 }
 
 void StoragesManager::makeUniqueStoragesList(std::vector<StorageInfo>& list) {

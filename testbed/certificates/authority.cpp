@@ -96,6 +96,10 @@ std::string Authority::certificate() const {
     return encode(i2d_X509, certificate_.get());
 }
 
+long Authority::serial() const {
+    return ASN1_INTEGER_get(X509_get0_serialNumber(certificate_.get()));
+}
+
 std::string Authority::issue(const std::string& name, long serial, Period period,
                              const Extensions& extensions) const {
     return encode(i2d_X509, sign(name, serial, newKey().get(), period, extensions).get());

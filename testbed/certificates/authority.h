@@ -32,6 +32,7 @@ public:
     Authority renewed(Period period, const Authority* issuer = nullptr) const;
 
     std::string certificate() const;
+    long serial() const;  // of the certificate
     std::string issue(const std::string& name, long serial, Period period = {},
                       const Extensions& extensions = {}) const;
     std::string revocationList(const std::vector<long>& revoked, Period period = {},

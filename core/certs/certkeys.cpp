@@ -1,0 +1,133 @@
+// Private keys that belong to certificates.
+
+#include <algorithm>
+#include <memory>
+
+#include "common/wipe.h"
+#include "core/certs/certchain.h"
+#include "core/certs/certprocessor.h"
+#include "core/certs/encoding.h"
+#include "core/keys/keystorage.h"
+#include "core/log/log.h"
+#include "k3crypto/auth/cert.h"
+#include "k3crypto/keyfactory.h"
+#include "k4proto/tls/cred_provider.h"
+
+using namespace kvr;
+
+namespace UserInterface {
+namespace {
+
+constexpr std::size_t olderSize = sizeof(StoredPrivateKey);
+constexpr std::size_t pkcs15Size = 905;
+
+/// Whether the password opens a key for the older gateways.
+bool openOlder(const KvrSecContainer& container, const std::string& password,
+               KeyFactory::PrivateKey& key) {
+    Wiped<StoredPrivateKey> stored;
+    std::copy_n(container.data(), olderSize, reinterpret_cast<unsigned char*>(&stored));
+    return KeyFactory::decryptKeyOnly(stored, &key, SecContainer(std::string_view(password)));
+}
+
+/// Whether the password opens a key for the newer gateways that is the certificate's. Tells the log
+/// how old the password is.
+bool openPkcs15(const KvrSecContainer& container, const std::string& password,
+                const SecContainer& certificate, int keyIndex) {
+    const auto bytes = toVector(container);
+    std::vector<char> secret(password.begin(), password.end());
+    const auto error = crypto::checkPkeyPasswordNoMac(toVector(certificate), bytes, secret);
+    if (error == crypto::cryptoError::NoError) {
+        int days = 0;
+        const auto status = KeyStorage::getPasswdExpStatus(bytes, secret, days);
+        KeyStorage::MsgKeyPasswdStatusToLog(status, days, keyIndex);
+    } else {
+        log::debug("Failed to check pkey: %d") % static_cast<int>(error);
+    }
+    wipe(secret.data(), secret.size());
+    return error == crypto::cryptoError::NoError;
+}
+
+/// 0 when the password opens the key and the key is the certificate's.
+int check(const KvrSecContainer& container, const std::string& password,
+          const SecContainer& certificate, int keyIndex) {
+    if (container.size() == pkcs15Size)
+        return openPkcs15(container, password, certificate, keyIndex) ? 0 : -1086;
+    KeyFactory::PrivateKey key;
+    if (!openOlder(container, password, key)) return -1086;
+    crypto::x509Cert parsed;
+    if (!parsed.load(toVector(certificate))) return -1056;
+    return Cert(toContainer(parsed.getDer())).Check(key.body()) == 0 ? 0 : -1056;
+}
+
+}  // namespace
+
+int CertProcessor::SaveKeyInfo(kvr::CertChain& chain, int index, bool isNew, const std::string& pin,
+                               int keyStorageType, int keyIndex, const std::string& keyStoragePath,
+                               const std::string& keyName, const std::string& password) {
+    if (keyStorageType == -1 || storeType_ != CertStorage::UserCerts || keyName.empty())
+        return index;
+    const auto& elements = chain.GetChainContainerList();
+    if (elements.size() != 1) return -1056;
+    KvrSecContainer key;
+    if (const int result = getPrivateKey(key, keyStoragePath, keyIndex, keyStorageType, pin);
+        result != 0)
+        return result;
+    if (elements.front().empty()) {
+        log::debug("cant get container");
+        return -1098;
+    }
+    if (const int result = check(key, password, elements.front(), keyIndex); result != 0)
+        return result;
+    if (isNew) index = chain.Store();
+    if (index < 0) return index;
+
+    CertMetadata metadata;
+    metadata.add(CertMetadata::KeyStorageType, keyStorageType);
+    metadata.add(CertMetadata::KeyIndex, keyIndex);
+    metadata.add(CertMetadata::KeyStoragePath, keyStoragePath);
+    metadata.add(CertMetadata::KeyName, keyName);
+    const std::unique_ptr<CertStorage> store(CertStorage::Open(*this, storeType_));
+    return store && store->SetMeta(metadata, index) == 0 ? index : -1085;
+}
+
+int CertProcessor::getMetadataForCert(int index, CertMetadata& metadata) {
+    const std::unique_ptr<CertStorage> store(CertStorage::Open(*this, storeType_));
+    return store ? store->GetMeta(metadata, index) : -1098;
+}
+
+int CertProcessor::getPrivateKey(KvrSecContainer& out, const std::string& storagePath, int keyIndex,
+                                 int storageType, const std::string& pin) {
+    const std::unique_ptr<KeyStorage> storage(
+        KeyStorage::Open(*this, storagePath, pin, storageType));
+    if (!storage) return -1087;
+    SecContainer container;
+    if (storage->Get(container, keyIndex, -1) < 0 || container.size() < olderSize) return -1085;
+    out.assign(container.data(), container.size() < pkcs15Size ? olderSize : pkcs15Size);
+    return 0;
+}
+
+int CertProcessor::checkKeyPass(const std::string& storagePath, int keyIndex, int storageType,
+                                const std::string& pin, const std::string& password,
+                                int certIndex) {
+    KvrSecContainer container;
+    if (const int result = getPrivateKey(container, storagePath, keyIndex, storageType, pin);
+        result != 0)
+        return result;
+    if (container.size() == olderSize) {
+        KeyFactory::PrivateKey key;
+        return openOlder(container, password, key) ? 0 : -1086;
+    }
+    const std::unique_ptr<CertStorage> store(CertStorage::Open(*this, storeType_));
+    if (!store) {
+        log::debug("cant open cert storage for pkey check");
+        return -1008;
+    }
+    SecContainer certificate;
+    if (store->getContainer(certificate, certIndex) != 0) {
+        log::debug("cant get container");
+        return -1098;
+    }
+    return openPkcs15(container, password, certificate, keyIndex) ? 0 : -1086;
+}
+
+}  // namespace UserInterface

@@ -1,0 +1,202 @@
+// How the processor tells whether certificates are good.
+
+#include <limits>
+
+#include "core/certs/authorities.h"
+#include "core/certs/certificateviewer.h"
+#include "core/certs/certprocessor.h"
+#include "core/certs/encoding.h"
+#include "core/certs/revocationlists.h"
+#include "core/log/log.h"
+#include "core/misc.h"
+#include "core/settings/older.h"
+#include "k3proto/services.h"
+#include "k4proto/tls/cred_provider.h"
+
+using namespace kvr;
+
+namespace UserInterface {
+namespace {
+
+int verdict(crypto::cryptoError error) {
+    using enum crypto::cryptoError;
+    switch (error) {
+        case NoError:
+            return 0;
+        case InvalidData:
+        case CertificateInvalid:
+            return -1203;
+        case UserCertificateTimeExpired:
+        case UserCertificateNotActive:
+            return -1023;
+        case CaCertificateTimeExpired:
+        case CaCertificateNotActive:
+            return -1220;
+        case RootCertificateInvalid:
+            return -1221;
+        case NoRootCert:
+            return -1024;
+        case UserCertificateRevoke:
+            return -1025;
+        case RootCertificateRevoke:
+            return -1222;
+        default:
+            return -1026;
+    }
+}
+
+int verdict(K3Proto::VerifyCertResult result) {
+    using enum K3Proto::VerifyCertResult;
+    switch (result) {
+        case Verified:
+            return 0;
+        case Expired:
+            return -1023;
+        case Revoked:
+            return -1025;
+        case InvalidKeyUsage:
+            return -1027;
+        case InvalidChain:
+            return -1024;
+        case InvalidCert:
+            return -1203;
+        default:
+            return -1026;
+    }
+}
+
+bool isRevoked(int result) {
+    return result == -1025 || result == -1222;
+}
+
+}  // namespace
+
+int CertProcessor::readEntry(SecContainer& out, int index) {
+    const std::unique_ptr<CertStorage> store(CertStorage::Open(*this, storeType_));
+    if (store && store->getContainer(out, index) == 0) return 0;
+    if (store)
+        log::debug("cant get container %d") % index;
+    else
+        log::debug("cant open storage for verifying");
+    return -1008;
+}
+
+int CertProcessor::Verify(int index) {
+    return Verify(index, generalSettings().cert_check_against_crl);
+}
+
+int CertProcessor::Verify(int index, bool checkCrl) {
+    SecContainer entry;
+    const int result = readEntry(entry, index);
+    return result == 0 ? extendedVerify(entry, checkCrl) : result;
+}
+
+int CertProcessor::extendedVerify(const SecContainer& item, bool checkCrl) {
+    if (rootList_.empty())
+        if (const int count = fillRootList(); count < 0) return count;
+    if (storeType_ == CertStorage::Crls)
+        return getCrlStatus(item, generalSettings().crl_allowed_expiration_days);
+
+    auto error = crypto::cryptoError::NoError;
+    std::vector<char> issuers;
+    if (storeType_ == CertStorage::CaCerts) {
+        issuers = toVector(getFullChainP7bForShortP7b(item));
+        if (issuers.empty()) return -1203;
+    } else {
+        issuers = getRootForCert(toVector(item));
+        if (issuers.empty()) return -1024;
+        error = crypto::validateCustomX509(toVector(item), issuers, {}, false);
+    }
+    // An authority that is out of date vouches for nobody.
+    if (error == crypto::cryptoError::NoError)
+        error = crypto::validateCustomP7B(issuers, {}, false);
+    if (error != crypto::cryptoError::NoError || !checkCrl) return verdict(error);
+    return checkRevocation(item);
+}
+
+int CertProcessor::checkRevocation(const SecContainer& certificate, ListNeeded needed) {
+    const auto certificates = readCertificates(toVector(certificate));
+    if (certificates.empty()) return -1203;
+    if (rootList_.empty()) fillRootList();
+    const auto path = findIssuers(*certificates.front(), rootList_);
+    if (path.empty()) return -1024;
+
+    int result = 0;
+    const crypto::x509Cert* subject = certificates.front().get();
+    for (const auto& authority : path) {
+        const bool isItself = subject == certificates.front().get();
+        const crypto::x509Cert& issuer = authority->certificate();
+        const auto list = newestList(*subject, &issuer, rootList_);
+        if (list && list->revokes(*subject))
+            return isItself && storeType_ != CertStorage::CaCerts ? -1025 : -1222;
+        const bool isRoot = subject->getDer() == issuer.getDer();
+        const bool isNeeded = (isItself && needed == ListNeeded::Always) ||
+                              (!isRoot && !subject->getCRLDistributionPoints().empty());
+        if (isNeeded && result == 0)
+            result =
+                list ? checkDates(list->properties, generalSettings().crl_allowed_expiration_days)
+                     : -1210;
+        subject = &issuer;
+    }
+    return result;
+}
+
+int CertProcessor::Verify(const SecContainer& certificate) {
+    if (rootList_.empty())
+        if (const int count = fillRootList(); count < 0) return count;
+    const std::string bytes(certificate.begin(), certificate.end());
+    std::vector<std::string> roots;
+    for (const auto& authority : rootList_) roots.push_back(authority->bytes);
+    try {
+        const auto result = storeType_ == CertStorage::CaCerts
+                                ? K3Proto::verifyPkcs7CaCert(bytes, "")
+                                : K3Proto::verifyUserCertOnRootCert(bytes, roots);
+        log::debug("verify result %d") % static_cast<int>(result);
+        if (result != K3Proto::VerifyCertResult::Verified) return verdict(result);
+        const int revocation = checkRevocation(certificate);
+        return isRevoked(revocation) ? revocation : 0;
+    } catch (const std::exception&) {
+        return -1026;
+    }
+}
+
+int CertProcessor::verifyBinaryChain(const std::vector<std::string>& chain) {
+    if (rootList_.empty())
+        if (const int count = fillRootList(); count < 0) return count;
+    for (const auto& authority : rootList_) {
+        const auto result = K3Proto::verifyBinaryChain(authority->bytes, chain);
+        log::debug("K3Proto::verifyServerChain result %d") % static_cast<int>(result);
+        if (result == K3Proto::VerifyCertResult::Verified) return 0;
+    }
+    return -1017;
+}
+
+// ---- periods
+
+int CertProcessor::checkCertPrivateKey(const SecContainer& certificate, long& keyValidTo) {
+    const CertificateViewer viewer(certificate.data(), static_cast<unsigned>(certificate.size()));
+    auto period = viewer.getPrivateKeyUsagePeriod();
+    if (!period) period = viewer.generatePrivateKeyUsagePeriodFromCertValidityPeriod();
+    if (!period) return -1053;
+    const std::int64_t now = Time();
+    if (now < period->notBefore) return -1054;
+    if (now > period->notAfter) return -1055;
+    keyValidTo = period->notAfter;
+    return 0;
+}
+
+int CertProcessor::checkCertPrivateKey(int certIndex, long& keyValidTo) {
+    SecContainer entry;
+    const int result = readEntry(entry, certIndex);
+    return result == 0 ? checkCertPrivateKey(entry, keyValidTo) : result;
+}
+
+int CertProcessor::getCertRemainingSeconds(const SecContainer& certificate) {
+    const CertificateViewer viewer(certificate.data(), static_cast<unsigned>(certificate.size()));
+    const auto period = viewer.getCertValidityPeriod();
+    const std::int64_t rest = period ? period->notAfter - Time() : -1;
+    if (rest < 0) return -1;
+    return static_cast<int>(std::min<std::int64_t>(rest, std::numeric_limits<int>::max()));
+}
+
+}  // namespace UserInterface

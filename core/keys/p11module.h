@@ -1,0 +1,48 @@
+// A vendor's module at work.
+//
+// It starts once for a process, and a login to a token counts for everybody in that process. So all
+// users of a family's tokens share one: it starts for the first and stops after the last, and so
+// does each login.
+#pragma once
+
+#include <p11-kit/pkcs11.h>
+
+#include <mutex>
+#include <string_view>
+
+#include "core/easy_net/randommethod.h"
+#include "core/keys/p11loader.h"
+
+/// One user of the module.
+class P11Module {
+public:
+    explicit P11Module(int tokenType);
+    P11Module(const P11Module&) = delete;
+    P11Module& operator=(const P11Module&) = delete;
+    ~P11Module();
+
+    /// Whoever uses what follows holds one: a module serves one thread at a time.
+    class Turn {
+    public:
+        explicit Turn(const P11Module& module);
+
+    private:
+        const std::scoped_lock<std::mutex> guard_;
+        const easy_net::ssl::ReadyRandom random_;  // modules may draw from OpenSSL
+    };
+
+    /// Without this there are no functions.
+    bool started() const;
+    CK_FUNCTION_LIST* operator->() const;
+    void* vendorFunction(const char* name) const;
+
+    /// Joins whoever is logged in, provided that the PIN is the same.
+    CK_RV login(CK_SLOT_ID slot, CK_SESSION_HANDLE session, std::string_view pin);
+    /// After a successful login.
+    void logout(CK_SLOT_ID slot, CK_SESSION_HANDLE session);
+
+private:
+    struct Shared;
+
+    Shared& shared_;
+};

@@ -1,0 +1,222 @@
+#include "core/keys/pkcs11token.h"
+
+#include <algorithm>
+#include <array>
+
+#include "core/keys/p11utils.h"
+
+using P11Utils::succeeded;
+
+namespace {
+
+constexpr int jaCarta = 0, rutoken = 2;
+constexpr std::size_t largest = 64 * 1024;  // of what can be a container
+constexpr std::size_t indexSize = 4;
+
+// What marks an object as a key container. PKCS#11 wants its templates writable.
+CK_OBJECT_CLASS objectClass = CKO_DATA;
+CK_BBOOL yes = CK_TRUE;
+char label[] = "KVR_LINUX_PRIVATE_KEY";
+
+std::array<CK_ATTRIBUTE, 3> mark() {
+    return {{{CKA_CLASS, &objectClass, sizeof objectClass},
+             {CKA_TOKEN, &yes, sizeof yes},
+             {CKA_LABEL, label, sizeof label - 1}}};
+}
+
+std::string serialNumber(const CK_TOKEN_INFO& info) {
+    return P11Utils::CK2string(info.serialNumber, sizeof info.serialNumber);
+}
+
+/// A vendor's function that fills a record about a token. The record's first number is its size.
+using DescribeToken = CK_RV (*)(CK_SLOT_ID, void*);
+struct VendorRecord {
+    CK_ULONG size = 240;
+    unsigned char bytes[240] = {};
+};
+
+}  // namespace
+
+std::vector<CK_SLOT_ID> PKCS11Token::slots() const {
+    CK_ULONG count = 0;
+    if (!succeeded("C_GetSlotList", module_->C_GetSlotList(CK_TRUE, nullptr, &count))) return {};
+    std::vector<CK_SLOT_ID> slots(count);
+    if (!succeeded("C_GetSlotList", module_->C_GetSlotList(CK_TRUE, slots.data(), &count)))
+        return {};
+    slots.resize(std::min<std::size_t>(count, slots.size()));
+    return slots;
+}
+
+std::map<std::string, std::string> PKCS11Token::getTokensList() const {
+    std::map<std::string, std::string> tokens;
+    const P11Module::Turn turn(module_);
+    if (!module_.started()) return tokens;
+    const auto extended = reinterpret_cast<DescribeToken>(
+        tokenType_ == rutoken ? module_.vendorFunction("C_EX_GetTokenInfoExtended") : nullptr);
+    const auto record = reinterpret_cast<DescribeToken>(
+        tokenType_ == jaCarta ? module_.vendorFunction("JC_GetISD") : nullptr);
+    for (const CK_SLOT_ID slot : slots()) {
+        CK_TOKEN_INFO info;
+        if (!succeeded("C_GetTokenInfo", module_->C_GetTokenInfo(slot, &info)) ||
+            !(info.flags & CKF_TOKEN_INITIALIZED))
+            continue;
+        std::string model = P11Utils::CK2string(info.model, sizeof info.model);
+        VendorRecord more;
+        if (extended && !succeeded("C_EX_GetTokenInfoExtended", extended(slot, &more))) continue;
+        if (record && succeeded("JC_GetISD", record(slot, more.bytes)))
+            model = P11Utils::DecryptModel(more.bytes, 32);
+        tokens[serialNumber(info)] = model;
+    }
+    return tokens;
+}
+
+int PKCS11Token::login(const std::string& serial, std::string_view pin) {
+    const P11Module::Turn turn(module_);
+    if (!module_.started()) return -1;
+    for (const CK_SLOT_ID slot : slots()) {
+        CK_TOKEN_INFO info;
+        if (!succeeded("C_GetTokenInfo", module_->C_GetTokenInfo(slot, &info)) ||
+            serialNumber(info) != serial)
+            continue;
+        if (!succeeded("C_OpenSession",
+                       module_->C_OpenSession(slot, CKF_SERIAL_SESSION | CKF_RW_SESSION, nullptr,
+                                              nullptr, &session_)))
+            return -3;
+        if (!succeeded("C_Login", module_.login(slot, session_, pin))) {
+            module_->C_CloseSession(session_);
+            return -4;
+        }
+        slot_ = slot;
+        return 0;
+    }
+    return -11;
+}
+
+void PKCS11Token::logout() {
+    const P11Module::Turn turn(module_);
+    if (!slot_) return;
+    module_.logout(*slot_, session_);
+    module_->C_CloseSession(session_);
+    slot_.reset();
+    keys_.clear();
+}
+
+const PKCS11Token::Key* PKCS11Token::find(std::uint32_t index) const {
+    const auto key = std::ranges::find(keys_, index, &Key::index);
+    return key == keys_.end() ? nullptr : &*key;
+}
+
+/// False when there may be more than could be read.
+bool PKCS11Token::readAll() {
+    keys_.clear();
+    if (!slot_) return false;
+    auto wanted = mark();
+    if (!succeeded("C_FindObjectsInit",
+                   module_->C_FindObjectsInit(session_, wanted.data(), wanted.size())))
+        return false;
+    std::vector<CK_OBJECT_HANDLE> objects;
+    std::array<CK_OBJECT_HANDLE, 64> some;
+    CK_ULONG count = 0;
+    bool complete;
+    while ((complete = succeeded("C_FindObjects", module_->C_FindObjects(session_, some.data(),
+                                                                         some.size(), &count))) &&
+           count > 0)
+        objects.insert(objects.end(), some.begin(), some.begin() + count);
+    module_->C_FindObjectsFinal(session_);
+
+    for (const CK_OBJECT_HANDLE object : objects) {
+        const auto get = [&](CK_ATTRIBUTE& value) {
+            return succeeded("C_GetAttributeValue",
+                             module_->C_GetAttributeValue(session_, object, &value, 1));
+        };
+        CK_ATTRIBUTE value{CKA_VALUE, nullptr, 0};
+        if (!get(value)) {
+            complete = false;
+            continue;
+        }
+        if (value.ulValueLen < indexSize || value.ulValueLen > largest) continue;
+        SecContainer bytes(value.ulValueLen);
+        value.pValue = bytes.data();
+        if (!get(value)) {
+            complete = false;
+            continue;
+        }
+        std::uint32_t index = 0;
+        for (std::size_t i = 0; i < indexSize; ++i) index |= bytes.data()[i] << 8 * i;
+        keys_.push_back({object, index, {bytes.data() + indexSize, bytes.size() - indexSize}});
+    }
+    return complete;
+}
+
+std::vector<std::uint32_t> PKCS11Token::readKvrIndexes() {
+    const P11Module::Turn turn(module_);
+    readAll();
+    std::vector<std::uint32_t> indexes;
+    for (const Key& key : keys_) indexes.push_back(key.index);
+    return indexes;
+}
+
+std::optional<SecContainer> PKCS11Token::readKvrKey(std::uint32_t index) {
+    const P11Module::Turn turn(module_);
+    const Key* key = find(index);
+    if (!key) {
+        readAll();
+        key = find(index);
+    }
+    return key ? std::optional(key->container) : std::nullopt;
+}
+
+int PKCS11Token::writeKvrKey(const SecContainer& container) {
+    const P11Module::Turn turn(module_);
+    if (!readAll()) return -1;
+    int index = 0;
+    while (find(index)) ++index;
+    keys_.clear();
+    return create(container, index) ? index : -1;
+}
+
+bool PKCS11Token::updateKvrKey(const SecContainer& container, std::uint32_t index) {
+    const P11Module::Turn turn(module_);
+    readAll();
+    const Key* old = find(index);
+    if (!old) return false;
+    const CK_OBJECT_HANDLE before = old->object;
+    keys_.clear();
+    const auto after = create(container, index);
+    if (!after) return false;
+    if (destroy(before)) return true;
+    destroy(*after);
+    return false;
+}
+
+bool PKCS11Token::deleteKvrKey(std::uint32_t index) {
+    const P11Module::Turn turn(module_);
+    readAll();  // the token itself: somebody else may have changed it
+    const Key* key = find(index);
+    const bool done = key && destroy(key->object);
+    keys_.clear();
+    return done;
+}
+
+std::optional<CK_OBJECT_HANDLE> PKCS11Token::create(const SecContainer& container,
+                                                    std::uint32_t index) {
+    SecContainer value(indexSize);
+    for (std::size_t i = 0; i < indexSize; ++i)
+        value.data()[i] = static_cast<unsigned char>(index >> 8 * i);
+    value.append(container);
+    const auto [objects, token, name] = mark();
+    std::array<CK_ATTRIBUTE, 5> attributes{{objects,
+                                            token,
+                                            name,
+                                            {CKA_PRIVATE, &yes, sizeof yes},
+                                            {CKA_VALUE, value.data(), value.size()}}};
+    CK_OBJECT_HANDLE object;
+    if (!succeeded("C_CreateObject", module_->C_CreateObject(session_, attributes.data(),
+                                                             attributes.size(), &object)))
+        return {};
+    return object;
+}
+
+bool PKCS11Token::destroy(CK_OBJECT_HANDLE object) {
+    return succeeded("C_DestroyObject", module_->C_DestroyObject(session_, object));
+}

@@ -1,0 +1,39 @@
+#include "testbed/machine/tokens.h"
+
+#include <sys/mount.h>
+
+#include <fstream>
+
+#include "testbed/certificates/openssl.h"
+#include "testbed/gateway/program.h"
+
+namespace testbed {
+
+namespace fs = std::filesystem;
+
+Tokens::Tokens() {
+    // A folder of the system that this machine alone can add to: what it held is linked again.
+    const fs::path place = "/usr/lib64", loader = "ld-linux-x86-64.so.2";
+    const fs::path target = fs::read_symlink(place / loader);
+    checked(mount("tmpfs", place.c_str(), "tmpfs", 0, "mode=0755"), place.c_str());
+    fs::create_symlink(target, place / loader);
+    fs::create_symlink("/usr/lib/softhsm/libsofthsm2.so", place / "libisbc_pkcs11_main.so");
+
+    fs::create_directory(folder);
+    const std::string settings = "/etc/softhsm/softhsm2.conf";
+    std::ofstream(settings) << "directories.tokendir = " << folder << "\nlog.level = ERROR\n";
+    fs::permissions("/etc/softhsm", fs::perms(0755));
+    fs::permissions(settings, fs::perms(0644));
+    fs::permissions(folder, fs::perms(01777));
+}
+
+std::string Tokens::add(const std::string& pin) const {
+    const std::string made =
+        run("softhsm2-util --init-token --free --label kvr --so-pin 12345678 --pin " + pin);
+    const std::string slot = made.substr(made.rfind(' ') + 1, made.size() - made.rfind(' ') - 2);
+    const std::string serial = run("softhsm2-util --show-slots | sed -n '/^Slot " + slot +
+                                   "$/,/Serial/s/.*Serial number: *//p'");
+    return serial.substr(0, serial.size() - 1);
+}
+
+}  // namespace testbed
