@@ -1,7 +1,6 @@
 #include "core/console/questions.h"
 
-#include <algorithm>
-#include <cctype>
+#include <boost/algorithm/string/case_conv.hpp>
 #include <iostream>
 
 #include "common/wipe.h"
@@ -50,7 +49,6 @@ int askYesNoCli(const std::string& question, bool mandatory, bool defaultYes) {
     std::string answer;
     const std::string prompt = question + ' ' + messages::yes_no_choice(defaultYes);
     if (!Input(prompt, answer, mandatory, longestAnswer)) return terminatedByUser;
-    std::ranges::transform(answer, answer.begin(),
-                           [](unsigned char c) { return static_cast<char>(std::tolower(c)); });
+    boost::to_lower(answer, std::locale::classic());
     return defaultYes ? answer != "n" && answer != "no" : answer == "y" || answer == "yes";
 }

@@ -13,7 +13,7 @@ std::string markDefault(bool marked) {
 }  // namespace
 
 std::string request_common_name(const std::string& default_name) {
-    if (default_name.empty()) return Text("Common name")();
+    if (default_name.empty()) return common_name();
     return fill("Common name (default: %s)", {default_name});
 }
 

@@ -38,6 +38,7 @@ inline constexpr auto request_ogrn = Text("OGRN");
 inline constexpr auto request_inn = Text("INN");
 inline constexpr auto request_ogrnip = Text("OGRNIP");
 
+inline constexpr auto common_name = Text("Common name");
 KVR_API std::string request_common_name(const std::string& default_name);
 
 inline constexpr auto request_mandatory_field = Text("This field is required!");

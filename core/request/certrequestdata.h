@@ -74,6 +74,8 @@ public:
     std::int32_t subjectType = 1;   // see isSupportedType
     std::int32_t keyAlgorithm = 1;  // GOST R 34.10-2012 with 256 bits; 2: with 512
 
+    /// What keyUsage is replaced with: all that a key of a VPN user is for.
+    static constexpr std::uint16_t usualKeyUsage = 0xF8;
     /// Bytes that the name of a key container may have.
     static constexpr std::size_t max_key_length = 230;
 

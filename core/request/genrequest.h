@@ -37,5 +37,4 @@ public:
 
 private:
     Context* context;  // not owned
-    std::shared_ptr<GenReqProcessor> processor;
 };

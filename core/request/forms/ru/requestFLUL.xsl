@@ -1,0 +1,21 @@
+<?xml version="1.0" encoding="utf-8"?>
+<xsl:stylesheet version="1.0" xmlns:xsl="http://www.w3.org/1999/XSL/Transform">
+
+<xsl:import href="texts.xsl"/>
+
+<xsl:variable name="title">Заявление представителя юридического лица на изготовление сертификата</xsl:variable>
+
+<xsl:template name="statement">
+  Прошу изготовить сертификат ключа проверки электронной подписи со следующими данными. Действую от
+  имени юридического лица на основании доверенности №&#160;____________
+  от&#160;«___»&#160;____________&#160;20___&#160;г.
+</xsl:template>
+
+<xsl:template name="signatures">
+  <xsl:call-template name="signature">
+    <xsl:with-param name="who">Представитель по доверенности</xsl:with-param>
+    <xsl:with-param name="name" select="concat(Param[@id='Surname'], ' ', Param[@id='GivenName'])"/>
+  </xsl:call-template>
+</xsl:template>
+
+</xsl:stylesheet>
