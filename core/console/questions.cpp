@@ -1,20 +1,18 @@
 #include "core/console/questions.h"
 
 #include <boost/algorithm/string/case_conv.hpp>
+#include <cstdlib>
 #include <iostream>
+#include <vector>
 
 #include "common/wipe.h"
 #include "core/console/terminal.h"
+#include "core/keys/storagesmanager.h"
 #include "core/messages/messages.h"
 
 using namespace kvr;
 
-namespace {
-
-constexpr int longestPin = 32;
-constexpr int longestAnswer = 64;
-
-}  // namespace
+static constexpr int longestPin = 32;
 
 bool getPasswd(std::string& password) {
     const bool read = terminal::readHiddenLine(password);
@@ -51,4 +49,32 @@ int askYesNoCli(const std::string& question, bool mandatory, bool defaultYes) {
     if (!Input(prompt, answer, mandatory, longestAnswer)) return terminatedByUser;
     boost::to_lower(answer, std::locale::classic());
     return defaultYes ? answer != "n" && answer != "no" : answer == "y" || answer == "yes";
+}
+
+int GetKeyStorage(std::string& path, std::string& pin, bool forImport) {
+    std::vector<StoragesManager::StorageInfo> storages;
+    std::string answer;
+    std::size_t number;
+    do {
+        StoragesManager::getStoragesList(storages, forImport);
+        std::cout << messages::refresh() << " - 0\n";
+        for (std::size_t i = 0; i < storages.size(); ++i)
+            std::cout << storages[i].printableName << " - " << i + 1 << '\n';
+        const messages::Text question =
+            forImport ? messages::select_key_storage_to_import : messages::select_key_storage;
+        if (!Input(question(), answer, false, longestAnswer)) return terminatedByUser;
+        number = std::strtoul(answer.c_str(), nullptr, 10);
+    } while (number < 1 || number > storages.size());
+
+    const auto& chosen = storages[number - 1];
+    path = chosen.mountPoint;
+    switch (chosen.type) {
+        case KeyStorage::RUTOKEN:
+        case KeyStorage::JACARTA:
+        case KeyStorage::ESMART:
+        case KeyStorage::RUTOKEN_P11:
+            getPin(pin);
+            if (pin.empty()) return terminatedByUser;
+    }
+    return chosen.type;
 }

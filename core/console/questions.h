@@ -8,6 +8,8 @@
 
 /// Result of every question whose answer never came.
 inline constexpr int terminatedByUser = -3000;
+/// In bytes, where there are few answers to choose from.
+inline constexpr int longestAnswer = 64;
 
 /// Reads one line without showing it. False, and an empty password: there is none.
 KVR_API bool getPasswd(std::string& password);

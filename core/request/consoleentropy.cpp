@@ -63,15 +63,11 @@ struct K4Generator {
 struct K3Generator {
     static constexpr const char* headingEnd = ":";
 
-    K3Generator() {
-        CryptoLoader::init();
-        K3Proto::Random::revokeAllEntropy();
-    }
-    ~K3Generator() {
-        CryptoLoader::destroy();
-        wipe(next);
-    }
+    const CryptoLoader::Use library;
     std::string next;
+
+    K3Generator() { K3Proto::Random::revokeAllEntropy(); }
+    ~K3Generator() { wipe(next); }
 
     bool isReady() const { return K3Proto::Random::isReady(); }
     int percent() const { return K3Proto::Random::getReadyPercent(); }

@@ -68,7 +68,7 @@ bool GenRequest::inputField(const std::string& prompt, std::string& value, bool 
 int GenRequest::askYesNo(const std::string& question, bool mandatory, bool defaultYes) {
     const std::string prompt = question + " (" + messages::yes_no_choice(defaultYes) + ")";
     for (std::string answer;;) {
-        if (!inputField(prompt, answer, mandatory, RequestFieldType::NON_REQUEST, 64))
+        if (!inputField(prompt, answer, mandatory, RequestFieldType::NON_REQUEST, longestAnswer))
             return terminatedByUser;
         boost::to_lower(answer, std::locale::classic());
         if (answer.empty()) return defaultYes;

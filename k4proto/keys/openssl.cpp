@@ -34,9 +34,10 @@ Identifiers start() {
                             OPENSSL_INIT_LOAD_CONFIG | OPENSSL_INIT_ENGINE_DYNAMIC,
                         nullptr);
     loadGost();
-    const Identifiers made{identifier("1.2.643.2.1.3.1.2", "id-twcsp-gost3410-2012-key"),
-                           identifier("1.2.643.2.1.3.1.2.1", "id-twcsp-gost3410-2012"),
-                           identifier("1.2.643.2.1.3.1.1.1", "id-twcsp-gost3410-2001")};
+    const Identifiers made{
+        identifier("1.2.643.2.1.3.1.2", "gost2012tw"),
+        identifier("1.2.643.2.1.3.1.2.1", "tw-GostR3411-2012-with-GostR3410-2012"),
+        identifier("1.2.643.2.1.3.1.1.1", "id-twcsp-gost3410-2001")};
     acceptOldKeys(made.oldKey, made.oldSignature);
     return made;
 }

@@ -68,6 +68,8 @@ void enterOwnMachine(const std::vector<fs::path>& kept) {
         fs::create_directories(fs::path("/etc/kvr/cert") / store);
     fs::copy(TESTBED "/../common/keys.conf", "/etc/kvr");
     fs::copy(TESTBED "/../core/defconfig", "/etc/kvr");
+    fs::copy(TESTBED "/../core/request/forms", "/etc/kvr/paper-request-forms",
+             fs::copy_options::recursive);
 }
 
 void addUser(const std::string& name, uid_t id) {

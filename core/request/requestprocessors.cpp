@@ -1,0 +1,140 @@
+#include "core/request/requestprocessors.h"
+
+#include <ctime>
+#include <iostream>
+#include <memory>
+#include <sstream>
+#include <string_view>
+#include <system_error>
+
+#include "common/base64.h"
+#include "common/text.h"
+#include "core/keys/keystorage.h"
+#include "core/log/log.h"
+#include "core/messages/messages.h"
+#include "core/users/safefile.h"
+
+using namespace kvr;
+
+namespace {
+
+enum Result {
+    saved = 0,
+    formSaved = 1,
+    keyNotSaved = 1009,
+    requestNotSaved = 1010,
+    storageNotOpened = 1087,
+    requestNotMade = 1094,
+    formNotMade = 1095,
+    noIButton = 1097,
+};
+
+void complete(std::string& path, std::string_view extension) {
+    if (!path.ends_with(extension)) path += extension;
+}
+
+/// At most so many bytes, and no half characters.
+std::string_view cut(std::string_view text, std::size_t size) {
+    if (text.size() <= size) return text;
+    while (size > 0 && (text[size] & 0xC0) == 0x80) --size;
+    return text.substr(0, size);
+}
+
+std::vector<unsigned char> pemToDer(const std::string& pem) {
+    std::string base64;
+    std::istringstream lines(pem);
+    for (std::string line; std::getline(lines, line);)
+        if (!line.starts_with("-----")) base64 += trim(line);
+    const std::string der = decode64(base64);
+    return {der.begin(), der.end()};
+}
+
+}  // namespace
+
+void SaveKeyProcessor::result(int code) {
+    switch (code) {
+        case saved:
+            std::cout << messages::request_success();
+            break;
+        case formSaved:
+            std::cout << messages::request_print_form_success();
+            break;
+        default:
+            std::cout << messages::titled_error_string(code);
+    }
+    std::cout << std::endl;
+}
+
+void GenReqProcessor::setData(const CertRequestData& source) {
+    data = source;
+    if (data.keyUsage == 0) data.keyUsage = CertRequestData::usualKeyUsage;
+    if (data.extendedKeyUsage.empty()) data.extendedKeyUsage = {"clientAuth"};
+    if (data.dsAgentClass == 0) data.dsAgentClass = 1;
+    complete(data.requestFileName, ".req");
+    complete(data.printableFormName, ".html");
+}
+
+void GenReqProcessor::createKeyName(std::string& name) {
+    const std::string time = localTime(std::time(nullptr), " (%d-%m-%Y %H:%M:%S)");
+    name = std::string(cut(name, CertRequestData::max_key_length - time.size())) + time;
+}
+
+void GenReqProcessor::onCertReqGenError(int) {
+    result(requestNotMade);
+}
+
+int GenReqProcessor::onCertReqGenSuccess(const std::string& request,
+                                         const std::string& keyContainer) try {
+    if (data.ksType == KeyStorage::IBUTTON && askiButton() != 0) return noIButton;
+    const std::unique_ptr<KeyStorage> storage(
+        KeyStorage::Open(pContext, data.ksPath, data.rutokenPin, data.ksType));
+    if (!storage) return storageNotOpened;
+
+    // The file waits for the key: not every storage would let go of a key without a request.
+    const std::string& file = data.requestFileName;
+    const std::string waiting = file + ".new";
+    const auto owner = safefile::treeOwner(file);
+    safefile::replaceFile(waiting, request, {}, owner);
+    SecContainer container(keyContainer);
+    container.append(SecContainer(cut(data.kcName, CertRequestData::max_key_length)));
+    const int index = storage->Add(container);
+    if (index < 0 || !safefile::renameEntry(waiting, file, owner)) {
+        safefile::removeEntry(waiting, owner);
+        if (index < 0) return keyNotSaved;
+        storage->Del(index);
+        return requestNotSaved;
+    }
+    lastKeyFile = storage->getLastKeyFile();
+    return saved;
+} catch (const std::system_error& error) {
+    log::error("GenReqProcessor::%s: %s") % __func__ % error.what();
+    return requestNotSaved;
+}
+
+void GenReqProcessorV4::onCertReqGenSuccess(const std::string& request,
+                                            const std::string& keyContainer) {
+    const int code = GenReqProcessor::onCertReqGenSuccess(request, keyContainer);
+    result(code);
+    if (code != saved || !data.printableForm) return;
+    crypto::pkcs10PrintableFormInfo info;
+    const auto der = data.pemForm ? pemToDer(request)
+                                  : std::vector<unsigned char>(request.begin(), request.end());
+    const bool made = crypto::getPkcs10PrintableFormInfo(der, info) &&
+                      generatePrintableForm(data, ReqPrintableFormInfo(info)) == 0;
+    result(made ? formSaved : formNotMade);
+}
+
+void GenReqProcessorV3::onCertReqGenError(Error) {
+    result(requestNotMade);
+}
+
+void GenReqProcessorV3::onCertReqGenSuccess(const std::string& request,
+                                            const std::string& keyContainer,
+                                            const K3Proto::CertRequest::PrintableFormInfo& info) {
+    const int code = GenReqProcessor::onCertReqGenSuccess(request, keyContainer);
+    result(code);
+    if (code != saved) return;
+    const bool made =
+        !data.printableForm || generatePrintableForm(data, ReqPrintableFormInfo(info)) == 0;
+    result(made ? saved : formNotMade);
+}

@@ -1,0 +1,215 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <utility>
+#include <vector>
+
+#include "core/request/genrequest.h"
+#include "core/tests/terminaldialog.h"
+#include "testbed/certificates/openssl.h"
+#include "testbed/machine/machine.h"
+
+namespace fs = std::filesystem;
+using testing::AllOf;
+using testing::HasSubstr;
+
+namespace {
+
+/// Questions, or their ends, with what the user types. Null: that was no question yet.
+using Script = std::vector<std::pair<const char*, const char*>>;
+
+constexpr int terminated = 3000 % 256;
+
+/// Held on a machine of its own with its user ann.
+class RequestDialog : public testing::Test {
+protected:
+    static void SetUpTestSuite() {
+        if (geteuid()) return;
+        testbed::enterOwnMachine();
+        testbed::addUser("ann", 1001);
+    }
+    void SetUp() override {
+        if (geteuid()) GTEST_SKIP() << "needs the rights of root";
+    }
+    static int hold() {
+        if (setgid(1001) || setuid(1001)) return -1;
+        Context context;
+        return -GenRequest(&context).generateInteractive();
+    }
+};
+
+/// Up to the collection of entropy.
+const Script everyQuestion = {
+    {"Access server version (3 / 4 (default)): ", "5"},
+    {"Access server version (3 / 4 (default)): ", ""},
+    {"Enter number: ", "6"},
+    {"Error: Invalid value\r\n", nullptr},
+    {"Enter number: ", "1"},
+    {"Surname: ", " Петрова\t"},
+    {"Given name: ", ""},
+    {"Common name: ", ""},
+    {"This field is required!\r\nCommon name: ", "Анна Петрова"},
+    {"Organization name: ", "Завод №5"},
+    {"Field Organization name contains invalid characters\r\nOrganization name: ", ""},
+    {"Organizational unit name: ", ""},
+    {"Title: ", ""},
+    {"Country (use the two-character country code, default is RU): ", "RUS"},
+    {"Value is too long (> 2 symbols)\r\nCountry (use the two-character country code, default is "
+     "RU): ",
+     ""},
+    {"State or province name: ", ""},
+    {"Locality name: ", ""},
+    {"Address: ", ""},
+    {"E-mail address: ", "anna"},
+    {"The E-mail address argument value 'anna' is invalid", nullptr},
+    {"E-mail address: ", "anna@example.ru"},
+    {"INN: ", ""},
+    {"SNILS: ", "1234567890"},
+    {"Incorrect symbols count (required 11)\r\nSNILS: ", "12345678901"},
+    {"OGRN: ", ""},
+    {"additional certificate request extensions? (y / n (default)): ", "maybe"},
+    {"additional certificate request extensions? (y / n (default)): ", "YES"},
+    {"Certificate signing (y / n (default)): ", ""},
+    {"CRL sign (y / n (default)): ", "y"},
+    {"Encipher only (y / n (default)): ", ""},
+    {"Decipher only (y / n (default)): ", ""},
+    {"TLS Web Server Authentication (y / n (default)): ", ""},
+    {"Code Signing (y / n (default)): ", "y"},
+    {"E-mail Protection (y / n (default)): ", ""},
+    {"Time Stamping (y / n (default)): ", ""},
+    {"OCSP Signing (y / n (default)): ", ""},
+    {"purpose OIDs? (y / n (default)): ", "y"},
+    {"purpose OID: ", "1.2.3,1.2.4"},
+    {"Error: Invalid value\r\nEnter the custom extended key purpose OID: ", "1.2.3.4"},
+    {"purpose OIDs? (y / n (default)): ", "n"},
+    {"1 - KC1 (default), 2 - KC2, 3 - KC3: ", "2"},
+    {"d - DER / p - PEM (default)): ", ""},
+    {"filename (.req): ", "paper"},
+    {"printable form for the certificate request? y / n (default): ", "Y"},
+    {"Refresh - 0\r\nSystem - 1\r\nSelect a key storage: ", "0"},
+    {"Refresh - 0\r\nSystem - 1\r\nSelect a key storage: ", "1"},
+    {"Set a password: ", "Short"},
+    {"Password is too short (< 6 symbols)", nullptr},
+    {"Set a password: ", "password"},
+    {"Password does not meet security requirements", nullptr},
+    {"Set a password: ", "Key-pass1"},
+    {"Repeat the password:", "Key-pass2"},
+    {"Passwords are not match", nullptr},
+    {"Set a password: ", "Key-pass1"},
+    {"Repeat the password:", "Key-pass1"},
+    {"Enter a key container name (default Анна Петрова (", ""},
+};
+
+void play(TerminalDialog& dialog, Script::const_iterator from, Script::const_iterator to) {
+    for (; from != to; ++from) {
+        dialog.expect(from->first);
+        if (from->second) dialog.type(std::string(from->second) + "\n");
+    }
+}
+
+TEST_F(RequestDialog, EndsWithARequest) {
+    TerminalDialog dialog(hold);
+    play(dialog, everyQuestion.begin(), everyQuestion.end());
+    for (;;) {
+        dialog.expect("Random number generator ");
+        if (dialog.expect("r") == "is r") break;  // and not "readiness"
+        dialog.expect("Enter the symbol '");
+        dialog.type(dialog.expect("'\r\n\x1b[2K").substr(0, 1));
+    }
+    dialog.expect(
+        "Generating certificate request...\r\n"
+        "Certificate request has been successfully created\r\n"
+        "Printable form for the certificate request has been successfully created\r\n");
+    EXPECT_EQ(dialog.result(), 0);
+
+    EXPECT_THAT(
+        testbed::run("openssl req -engine gost -verify -noout -text -nameopt utf8,sep_comma_plus "
+                     "-in /home/ann/paper.req"),
+        AllOf(HasSubstr("verify OK"),
+              HasSubstr(
+                  "CN=Анна Петрова,SN=Петрова,emailAddress=anna@example.ru,C=RU,SNILS=12345678901"),
+              HasSubstr("CRL Sign"), HasSubstr("Code Signing, 1.2.3.4"),
+              HasSubstr("Signing Tool KC2")));
+    EXPECT_TRUE(fs::exists("/home/ann/paper.html"));
+    EXPECT_EQ(testbed::read("/home/ann/.kvr/key/0000/key").size(),
+              905 + std::string("Анна Петрова (25-12-2026 10:00:00)").size());
+}
+
+TEST_F(RequestDialog, EndsAtEveryQuestionWhenTheUserWants) {
+    for (auto question = everyQuestion.begin(); question != everyQuestion.end(); ++question) {
+        if (!question->second) continue;
+        for (const char* end : {"\x03", "\x04"}) {
+            SCOPED_TRACE(question->first);
+            TerminalDialog dialog(hold);
+            play(dialog, everyQuestion.begin(), question);
+            dialog.expect(question->first);
+            dialog.type(end);
+            EXPECT_EQ(dialog.result(), terminated);
+            EXPECT_TRUE(dialog.echoes());
+        }
+    }
+}
+
+TEST_F(RequestDialog, AsksWhatTheSubjectIsToTell) {
+    const struct {
+        int subject;
+        Script script;
+        const char* told;
+    } cases[] = {
+        {2,
+         {{"Surname: ", "Ким"},
+          {"Given name: ", "Ян"},
+          {"Common name (default: Ким Ян): ", ""},
+          {"Organization name: ", "Мир"},
+          {"unit name: ", ""},
+          {"Title: ", ""},
+          {"default is RU): ", "KZ"},
+          {"province name: ", ""},
+          {"Locality name: ", ""},
+          {"Address: ", ""},
+          {"E-mail address: ", ""},
+          {"INN: ", ""},
+          {"SNILS: ", "12345678901"}},
+         "Ким Ян,Мир,KZ,,12345678901,,"},
+        {4,
+         {{"Surname: ", "Ким"},
+          {"Given name: ", "Ян"},
+          {"Common name (default: Ким Ян): ", "Ян"},
+          {"default is RU): ", ""},
+          {"province name: ", ""},
+          {"Locality name: ", ""},
+          {"Address: ", ""},
+          {"E-mail address: ", ""},
+          {"INN: ", ""},
+          {"SNILS: ", "12345678901"},
+          {"OGRNIP: ", "123456789012345"}},
+         "Ян,,RU,,12345678901,,123456789012345"},
+        {5,
+         {{"Common name: ", "Мир"},
+          {"Organization name: ", ""},
+          {"default is RU): ", ""},
+          {"province name: ", "Тува"},
+          {"Locality name: ", "Кызыл"},
+          {"Address: ", "ул. Мира"},
+          {"INN: ", "1234567890"},
+          {"OGRN: ", "1234567890123"}},
+         "Мир,,RU,001234567890,,1234567890123,"},
+    };
+    for (const auto& [subject, script, told] : cases) {
+        TerminalDialog dialog([subject = subject] {
+            CertRequestData data;
+            data.subjectType = subject;
+            if (GenRequest(nullptr).fillK4Creds(data)) return 1;
+            std::cout << "told " << data.commonName << ',' << data.organizationName << ','
+                      << data.countryName << ',' << data.inn << ',' << data.snils << ','
+                      << data.ogrn << ',' << data.ogrnip << std::endl;
+            return 0;
+        });
+        play(dialog, script.begin(), script.end());
+        dialog.expect(std::string("told ") + told + "\r\n");
+        EXPECT_EQ(dialog.result(), 0);
+    }
+}
+
+}  // namespace
