@@ -9,6 +9,7 @@
 #include <optional>
 #include <stdexcept>
 
+#include "core/certs/authorities.h"
 #include "core/easy_net/randommethod.h"
 #include "core/easy_net/tcpsocket.h"
 #include "core/messages/download.h"
@@ -93,6 +94,9 @@ void Connection::secure(const std::string& hostname) {
     const osslwrap::Owned<SSL_CTX, SSL_CTX_free> context(SSL_CTX_new(TLS_client_method()));
     if (!context) throw Error(messages::ssl_context_failed());
     SSL_CTX_set_default_verify_paths(context.get());
+    for (const auto& authority : kvr::storedAuthorities().value_or(kvr::Authorities()))
+        X509_STORE_add_cert(SSL_CTX_get_cert_store(context.get()),
+                            authority->certificate().record());
 
     auto& tls = state_->tls;
     tls.reset(SSL_new(context.get()));

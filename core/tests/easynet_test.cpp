@@ -6,9 +6,11 @@
 #include <chrono>
 #include <cstdlib>
 
+#include "core/certs/certchain.h"
 #include "core/easy_net/client.h"
 #include "core/easy_net/connection.h"
 #include "core/easy_net/httpclient.h"
+#include "core/tests/certstores.h"
 #include "core/tests/webserver.h"
 #include "testbed/certificates/openssl.h"
 
@@ -159,30 +161,27 @@ TEST(EasyNet, ServersCannotHoldUpTheirClients) {
 }
 
 /// A server whose certificate is for localhost and 127.0.0.1.
-class Tls : public testing::Test {
+class Tls : public CertStores {
 protected:
     void SetUp() override {
-        easy_net::ssl::initialize();
-        const auto certificate = folder_.path() / "cert", key = folder_.path() / "key";
+        const testbed::TemporaryFolder folder;
+        const std::string file = folder.path() / "cert", key = folder.path() / "key";
         testbed::run(
             "openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -subj "
-            "/CN=test -addext subjectAltName=DNS:localhost,IP:127.0.0.1 -keyout " +
-            key.string() + " -out " + certificate.string());
+            "/CN=test -addext basicConstraints=CA:TRUE -addext "
+            "subjectAltName=DNS:localhost,IP:127.0.0.1 -keyout " +
+            key + " -out " + file);
         const RAND_METHOD* const gost = RAND_get_rand_method();  // without entropy here
         RAND_set_rand_method(RAND_OpenSSL());
         context_.reset(SSL_CTX_new(TLS_server_method()));
         RAND_set_rand_method(gost);
-        SSL_CTX_use_certificate_file(context_.get(), certificate.c_str(), SSL_FILETYPE_PEM);
+        SSL_CTX_use_certificate_file(context_.get(), file.c_str(), SSL_FILETYPE_PEM);
         SSL_CTX_use_PrivateKey_file(context_.get(), key.c_str(), SSL_FILETYPE_PEM);
-        certificate_ = certificate;
+        certificate_ = read(file);
+        CertStores::SetUp();
     }
-    void TearDown() override { unsetenv("SSL_CERT_FILE"); }
 
-    /// Makes the server's certificate one that the system trusts.
-    void trust() { setenv("SSL_CERT_FILE", certificate_.c_str(), 1); }
-
-    const testbed::TemporaryFolder folder_;
-    std::string certificate_;
+    std::string certificate_;  // PEM; its own authority
     std::unique_ptr<SSL_CTX, void (*)(SSL_CTX*)> context_{nullptr, SSL_CTX_free};
 };
 
@@ -209,11 +208,13 @@ TEST_F(Tls, ConnectsToAnyServerButTellsWhomToTrust) {
         return connection.isTrusted();
     };
     EXPECT_FALSE(isTrusted("localhost"));
-    trust();
+    write("/trusted", certificate_);
+    setenv("SSL_CERT_FILE", "/trusted", 1);  // in place of the system's
     EXPECT_TRUE(isTrusted("localhost"));
     EXPECT_TRUE(isTrusted("127.0.0.1"));
     EXPECT_FALSE(isTrusted("elsewhere.example"));
     EXPECT_FALSE(isTrusted("127.0.0.2"));
+    unsetenv("SSL_CERT_FILE");
 }
 
 TEST_F(Tls, SurvivesServersThatGoAway) {
@@ -242,7 +243,7 @@ class Download : public Tls {
 protected:
     void TearDown() override {
         unsetenv("http_proxy");
-        Tls::TearDown();
+        CertStores::TearDown();
     }
     static Response get(const std::string& url) {
         return HttpClient().perform(Request("GET", Url(url), ""));
@@ -263,7 +264,7 @@ TEST_F(Download, TheSchemeDecidesAboutTls) {
     }});
     const std::string url = "https://ann:pw@" + server.address() + "/a.crl";
     EXPECT_EQ(get(url).content, "list");
-    trust();
+    EXPECT_EQ(kvr::CertChain({}, SecContainer(certificate_), CertStorage::CaCerts).Store(), 0);
     EXPECT_EQ(get(url).content, "list");
     ASSERT_EQ(requests.size(), 2U);
     EXPECT_THAT(requests[0], Not(HasSubstr("Authorization")));
