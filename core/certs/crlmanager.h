@@ -41,14 +41,17 @@ public:
 
     /// Also one that is out of date.
     bool importUserCrl(const std::string& path, const std::string& user) const;
-    /// Throws std::runtime_error with the reason.
+    /// Stores the list that a point has. Throws std::runtime_error with the reason when it is of no
+    /// use.
     void saveCrl(const std::string& url, const std::string& crl);
-    void deleteUnreferencedCrls(const Urls& urls);
-    /// Downloads the lists of all points, which may take long: `next` hears of each before it is
-    /// asked. Answers one text for each that failed; what was stored before stays then.
+    /// Downloads the lists of all points, which may take long: `next` hears of each, without its
+    /// credentials, before it is asked. Answers one text for each that failed; what was stored
+    /// before stays then.
     std::list<std::string> updateCrls(const Urls& urls,
                                       const std::function<void(const std::string& url)>& next = {});
 
 private:
+    int store(const std::string& crl) const;
+
     Context context_;
 };

@@ -28,4 +28,23 @@ inline constexpr auto ssl_connecting_failed = Text("Failed to create SSL connect
 /// What came from a TLS gateway.
 KVR_API std::string downloaded_resources(int count, const std::string& server);
 
+// Revocation lists that users import
+inline constexpr auto crl_import_unreadable =
+    Text("Cannot import CRL from file \"%s\": Cannot open file");
+inline constexpr auto crl_import_invalid =
+    Text("Cannot import CRL from file \"%s\": File content is not valid");
+inline constexpr auto crl_import_not_saved =
+    Text("Cannot import CRL from file \"%s\": Cannot save CRL to storage");
+inline constexpr auto crl_imported =
+    Text("User \"%s\" imported CRL (issuer: \"%s\") from file \"%s\"");
+
+// Revocation lists from distribution points
+inline constexpr auto crl_downloaded = Text("Download the CRL <%s>: '%s'");
+inline constexpr auto crl_download_failed = Text("Failed to download the CRL <%s>: %s");
+inline constexpr auto crl_invalid = Text("file content is not valid");
+inline constexpr auto crl_out_of_date = Text("CRL has expired or is not yet valid");
+inline constexpr auto crl_store_failed = Text("unable to store CRL");
+inline constexpr auto crl_not_stored = Text("failed to store CRL");
+inline constexpr auto crl_metadata_failed = Text("failed to set CDP metadata");
+
 }  // namespace kvr::messages
