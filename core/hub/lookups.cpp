@@ -1,8 +1,63 @@
+// What a stored profile needs for a connection, and whether it has that.
+//
+// Nothing here fails: what cannot be read counts as not there. The service's questions are answered
+// from here, too.
+#include <cstdlib>
+#include <cstring>
+#include <memory>
+#include <stdexcept>
+
+#include "common/utf16.h"
+#include "common/wipe.h"
+#include "core/certs/certmetadata.h"
+#include "core/certs/certprocessor.h"
+#include "core/certs/certstorage.h"
 #include "core/config/config.h"
-#include "core/hub/commands/pending.h"
 #include "core/hub/hui.h"
+#include "core/keys/keystorage.h"
+#include "core/messages/messages.h"
 
 namespace UserInterface {
+
+namespace {
+
+// The text of a storage's kind
+const char* kindName(StorageType type) {
+    switch (type) {
+        case KeyStorage::RUTOKEN:
+        case KeyStorage::RUTOKEN_P11:
+            return "Rutoken";
+        case KeyStorage::FS:
+            return "System";
+        case KeyStorage::IBUTTON:
+            return "iButton";
+        case KeyStorage::JACARTA:
+            return "Jacarta";
+        case KeyStorage::ESMART:
+            return "Esmart";
+        default:
+            return "Unknown";
+    }
+}
+
+std::string text(const SecContainer& value) {
+    return {value.begin(), value.end()};
+}
+
+std::int32_t number(const SecContainer& value, std::int32_t otherwise) {
+    if (value.size() == sizeof otherwise) std::memcpy(&otherwise, value.data(), sizeof otherwise);
+    return otherwise;
+}
+
+/// The profile's certificate in the store of user certificates; negative: there is none.
+int certificateIndex(const _Account& profile) {
+    const char* const cert = profile.userConfig.cert.c_str();
+    char* end;
+    const auto index = static_cast<int>(std::strtoul(cert, &end, 16));
+    return end == cert ? -1 : index;
+}
+
+}  // namespace
 
 std::optional<_Account> HUI::findProfile(const std::string& name) const try {
     _Account profile(name);
@@ -12,50 +67,159 @@ std::optional<_Account> HUI::findProfile(const std::string& name) const try {
     return {};
 }
 
+int HUI::getCertMetaForProfile(const _Account& profile, CertMetadata& metadata) {
+    const int index = certificateIndex(profile);
+    if (index < 0) return -1120;
+    const std::unique_ptr<CertStorage> store(CertStorage::Open(this, CertStorage::UserCerts));
+    return store && store->GetMeta(metadata, index) == 0 ? 0 : -1120;
+}
+
+int HUI::getCertMetaForProfile(const std::string& name, CertMetadata& metadata) {
+    const auto profile = findProfile(name);
+    return profile ? getCertMetaForProfile(*profile, metadata) : -1120;
+}
+
+int HUI::getKeyStorTypeForProfile(const _Account& profile) {
+    CertMetadata metadata;
+    if (profile.userConfig.authType != 0 || getCertMetaForProfile(profile, metadata) != 0)
+        return KeyStorage::DEFAULT;
+    return number(metadata.getRecordData(CertMetadata::KeyStorageType), KeyStorage::DEFAULT);
+}
+
+int HUI::getKeyStorTypeForProfile(const std::string& name) {
+    if (name.empty()) return -1004;
+    const auto profile = findProfile(name);
+    return profile ? getKeyStorTypeForProfile(*profile) : -1004;
+}
+
+ProfileKeyParams HUI::getKeyParamsForProfile(const _Account& profile) {
+    ProfileKeyParams key;
+    CertMetadata metadata;
+    if (profile.userConfig.authType != 0 || getCertMetaForProfile(profile, metadata) != 0)
+        return key;
+    key.storageType = KeyStorage::DEFAULT;
+    for (const auto& [type, value] : metadata.records) switch (type) {
+            case CertMetadata::KeyIndex:
+                key.containerIndex = number(value, key.containerIndex);
+                break;
+            case CertMetadata::KeyStoragePath:
+                key.storagePath = text(value);
+                break;
+            case CertMetadata::KeyStorageType:
+                key.storageType = number(value, key.storageType);
+                break;
+            case CertMetadata::KeyName:
+                key.containerName = text(value);
+                break;
+        }
+    return key;
+}
+
+ProfileKeyParams HUI::getKeyParamsForProfile(const std::string& name) {
+    const auto profile = findProfile(name);
+    return profile ? getKeyParamsForProfile(*profile) : ProfileKeyParams();
+}
+
+std::string HUI::getKeyStorNameForProfile(const _Account& profile) {
+    const ProfileKeyParams key = getKeyParamsForProfile(profile);
+    if (profile.userConfig.authType != 0 || key.containerIndex < 0 || key.storageType < 0)
+        return {};
+    std::string name = kindName(key.storageType);
+    if (key.storageType == KeyStorage::FS) return name;
+    name += " [";
+    for (const char* separator = ""; const unsigned char byte : key.storagePath) {
+        constexpr char digits[] = "0123456789ABCDEF";
+        name.append(separator).append({digits[byte >> 4], digits[byte & 15]});
+        separator = ":";
+    }
+    return name + "]";
+}
+
+std::string HUI::getKeyStorNameForProfile(const std::string& name) {
+    const auto profile = findProfile(name);
+    return profile ? getKeyStorNameForProfile(*profile) : std::string();
+}
+
+std::string HUI::getKeyContNameForProfile(const _Account& profile) {
+    const ProfileKeyParams key = getKeyParamsForProfile(profile);
+    if (profile.userConfig.authType != 0 || key.containerIndex < 0 || key.storageType < 0)
+        return {};
+    if (!key.containerName.empty()) return key.containerName;
+
+    KvrSecContainer pin;
+    if (isToken(key.storageType)) {
+        const std::shared_ptr<KvrPasswd> latest = connectPin;
+        const KvrPasswd& known = latest ? *latest : profile.userConfig.pin;
+        if (known.isEmpty()) {
+            std::string typed;
+            const int result = askPassword(typed, kvr::messages::enter_pin(), false, false, 0);
+            pin = KvrSecContainer(typed);
+            kvr::wipe(typed);
+            if (result != 0) return {};
+        } else {
+            known.getPasswdContainer(pin);
+        }
+    }
+    const std::string_view secret(reinterpret_cast<const char*>(pin.data()), pin.size());
+    const std::unique_ptr<KeyStorage> storage(
+        KeyStorage::Open(this, key.storagePath, secret, key.storageType));
+    std::string name;
+    if (!storage || storage->TakeNameByIndex(name, key.containerIndex) != 0) return {};
+    return name;
+}
+
+std::string HUI::getKeyContNameForProfile(const std::string& name) {
+    const auto profile = findProfile(name);
+    return profile ? getKeyContNameForProfile(*profile) : std::string();
+}
+
 std::string HUI::getProfileLogin(const std::string& name) {
     const auto profile = findProfile(name);
     return profile ? profile->userConfig.login : std::string();
 }
 
-constexpr char keys[] = "Finding the keys of profiles";
-int HUI::getCertMetaForProfile(const _Account&, CertMetadata&) {
-    pending(keys);
+int HUI::getProfileStatus(const _Account& profile) {
+    const std::uint32_t version = profile.connection.params.rasVersion;
+    const bool reachable =
+        std::ranges::any_of(profile.connections,
+                            [](const auto& connection) { return !connection.address.empty(); }) ||
+        (version != 4 && !profile.connection.address.empty());
+    if (!reachable) return -1340;
+    const UserConfigStruct& user = profile.userConfig;
+    if (user.authType == 1) return user.login.empty() ? -1343 : 0;
+    if (user.authType != 0) return -1501;
+
+    const int index = certificateIndex(profile);
+    if (index < 0) return -1205;
+    CertProcessor certificates(this, CertStorage::UserCerts);
+    if (const int result =
+            version == 3 ? certificates.Verify(index, false) : certificates.Verify(index))
+        return result;
+    long keyValidTo = 0;
+    const int key = certificates.checkCertPrivateKey(index, keyValidTo);
+    if (key == -1054 || key == -1055) return key;
+    CertMetadata metadata;
+    return getCertMetaForProfile(profile, metadata) == 0 ? 0 : -1003;
 }
-int HUI::getCertMetaForProfile(const std::string&, CertMetadata&) {
-    pending(keys);
+
+std::string HUI::formatAsInfo(DistinguishedName name) const {
+    if (name.countryName.find('\0') != std::string::npos)  // some certificates have it in UTF-16
+        name.countryName = kvr::fromUtf16(name.countryName).value_or(name.countryName);
+    std::string text;
+    for (const auto& [label, value] : {std::pair("CN", &name.commonName),
+                                       {"O", &name.organizationName},
+                                       {"OU", &name.organizationalUnitName},
+                                       {"C", &name.countryName},
+                                       {"ST", &name.stateOrProvinceName},
+                                       {"L", &name.localityName},
+                                       {"STREET", &name.streetAddress}})
+        if (!value->empty()) text += std::string(label) + " = " + *value + "; ";
+    return text;
 }
-int HUI::getKeyStorTypeForProfile(const _Account&) {
-    pending(keys);
-}
-int HUI::getKeyStorTypeForProfile(const std::string&) {
-    pending(keys);
-}
-ProfileKeyParams HUI::getKeyParamsForProfile(const _Account&) {
-    pending(keys);
-}
-ProfileKeyParams HUI::getKeyParamsForProfile(const std::string&) {
-    pending(keys);
-}
-std::string HUI::getKeyStorNameForProfile(const _Account&) {
-    pending(keys);
-}
-std::string HUI::getKeyStorNameForProfile(const std::string&) {
-    pending(keys);
-}
-std::string HUI::getKeyContNameForProfile(const _Account&) {
-    pending(keys);
-}
-std::string HUI::getKeyContNameForProfile(const std::string&) {
-    pending(keys);
-}
-int HUI::getProfileStatus(const _Account&) {
-    pending(keys);
-}
-std::string HUI::formatAsInfo(DistinguishedName) const {
-    pending(keys);
-}
-bool HUI::isToken(std::int32_t) {
-    pending(keys);
+
+bool HUI::isToken(std::int32_t storageType) {
+    return storageType == KeyStorage::RUTOKEN || storageType == KeyStorage::JACARTA ||
+           storageType == KeyStorage::ESMART || storageType == KeyStorage::RUTOKEN_P11;
 }
 
 }  // namespace UserInterface

@@ -4,10 +4,9 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <functional>
-#include <map>
 #include <mutex>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -29,12 +28,15 @@ public:
     ~FrontEnd() override { closeCmdIface(); }
 
     std::function<std::string(const std::string& question)> answer;  // empty: refused
+    std::function<void(const Message&)> notified;
     bool storeAnswers = false;
     std::vector<std::string> asked, shown;
     std::string entropy;  // what the user produces; empty: refused
+    int entropyResult = 0;
 
     void CallbackNotify(Message& message) override {
         remember(message);
+        if (notified) notified(message);
         switch (message.type()) {
             case MessageType::AskServerTrust:
             case MessageType::AskServerCert:
@@ -80,7 +82,7 @@ public:
     }
     int generateEntropy(std::string& seed, int) override {
         seed = entropy;
-        return seed.empty() ? -3000 : 0;
+        return seed.empty() ? -3000 : entropyResult;
     }
     bool isIButtonReady() override { return false; }
     void blockingConnect() override { shown.push_back("blocked"); }
@@ -97,12 +99,51 @@ private:
     }
 };
 
-template <typename... Value>
-Bag bagOf(std::pair<int, Value>... parameters) {
-    Bag bag;
-    (bag.setParam(parameters.first, parameters.second), ...);
-    return bag;
+inline Bag bagOf(std::initializer_list<UserInterface::StringParameter> strings,
+                 std::initializer_list<UserInterface::DigitalParameter> numbers = {}) {
+    return {strings, numbers, {}};
 }
+
+/// One of the service's sockets, which answers as the test says.
+class ServiceSocket {
+public:
+    using Heard = std::pair<std::int32_t, std::string>;  // type and payload
+    using Reply = std::function<void(service::Client& client, const Heard& message)>;
+
+    /// Without a reply of the test's own, every request succeeds.
+    explicit ServiceSocket(const std::string& path, Reply reply = succeed)
+        : reply_(std::move(reply)),
+          channel_(path, [this](const auto& client, std::uint32_t type, service::Reader payload) {
+              Heard message(type, payload.text(payload.left()));
+              {
+                  const std::lock_guard lock(mutex_);
+                  heard_.push_back(message);
+              }
+              reply_(*client, message);
+          }) {}
+
+    /// What came since the last call.
+    std::vector<Heard> heard() {
+        const std::lock_guard lock(mutex_);
+        return std::exchange(heard_, {});
+    }
+
+    static void finish(service::Client& client, std::int32_t result) {
+        client.tell(service::Tell::Final, bytes(result));
+    }
+    static void succeed(service::Client& client, const Heard&) { finish(client, 0); }
+
+    template <typename Value>
+    static std::string bytes(const Value& value) {
+        return {reinterpret_cast<const char*>(&value), sizeof value};
+    }
+
+private:
+    const Reply reply_;
+    std::mutex mutex_;
+    std::vector<Heard> heard_;
+    service::Channel channel_;
+};
 
 class HubTest : public testing::Test {
 protected:
@@ -118,6 +159,21 @@ protected:
     }
     void SetUp() override {
         if (!ready_) GTEST_SKIP() << "needs the right to have a machine of its own";
+        std::filesystem::remove_all("/home/ivan/.kvr");
+        Personals("ivan", "");  // makes it anew
+    }
+
+    static Config store() { return Config(Personals("ivan", "").CfgPath()); }
+
+    /// A profile with login and password.
+    static _Account addProfile(const std::string& name, const std::string& password = {}) {
+        _Account profile(name);
+        profile.userConfig.authType = 1;
+        profile.userConfig.login = "ivan@office";
+        profile.userConfig.password.assign(KvrSecContainer(password));
+        profile.presentMask = _Account::AuthType | _Account::UserLogin | _Account::UserPassword;
+        EXPECT_EQ(store().AddAccount(profile), 0);
+        return profile;
     }
 
 private:

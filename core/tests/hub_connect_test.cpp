@@ -1,26 +1,235 @@
 // Connections: what the service is asked and told, whatever the user decides meanwhile.
+#include <future>
+
 #include "core/tests/hub.h"
-#include "testbed/machine/office.h"
 
 namespace {
 
-using namespace std::chrono_literals;
+using namespace std::literals;
+using service::Client;
+using service::Tell;
+using testing::_;
 using testing::ElementsAre;
-using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Pair;
+using Heard = ServiceSocket::Heard;
 
-TEST_F(HubTest, Proof) {
-    testbed::Office office;
-    office.storeProfiles("ivan");
+constexpr auto bytes = [](const auto& value) { return ServiceSocket::bytes(value); };
+
+std::string connectRequest(const std::string& profile, const std::string& password,
+                           const std::string& end) {
+    return bytes(std::uint64_t(4)) + bytes(profile.size()) + "ivan" + profile +
+           bytes(password.size()) + bytes(std::uint64_t(0)) + password + end;
+}
+
+std::string passwordRequest(std::uint32_t attempts, const std::string& profile) {
+    return bytes(attempts) + bytes(std::uint32_t(profile.size())) + profile;
+}
+
+struct ConnectTest : HubTest {
     FrontEnd hub;
+    Bag office = bagOf({{Param::Name, "office"}});
+};
+
+TEST_F(ConnectTest, AsksForWhatTheProfileLacks) {
+    addProfile("office");
+    addProfile("home", "stored");
+    ServiceSocket service("/tmp/kvrcmdm.soc");
+    EXPECT_EQ(hub.SendCommand(Command::Connect, office), -3000);
+    hub.answer = [](const std::string&) { return "typed"; };
+    hub.storeAnswers = true;
+    EXPECT_EQ(hub.SendCommand(Command::Connect, office), -1080);  // there is no way to the service
     hub.initCmdIface();
-    Bag connect = bagOf(std::pair(int(Param::Name), "Password")), state, none;
-    EXPECT_EQ(hub.SendCommand(Command::Connect, connect), 0);
-    EXPECT_EQ(hub.SendCommand(Command::Statistics, state), 0);
-    ASSERT_EQ(state.sessions.size(), 1);
-    EXPECT_STREQ(state.sessions.front().profile, "Password");
-    EXPECT_EQ(hub.SendCommand(Command::Disconnect, connect), 0);
-    connect.setParam(Param::Password, "wrong");
-    EXPECT_EQ(hub.SendCommand(Command::Connect, connect), -1154);
+    hub.asked.clear();
+
+    const std::string anyAddress = bytes(std::int32_t(-1));
+    EXPECT_EQ(hub.SendCommand(Command::Connect, office), 0);
+    EXPECT_THAT(hub.asked, ElementsAre("password of ivan@office"));
+    EXPECT_THAT(
+        service.heard(),
+        ElementsAre(Heard(100, connectRequest("office", "typed", anyAddress + "\1" + '\0'))));
+
+    Bag home = bagOf({{Param::Name, "office"}, {Param::Profile, "home"}},
+                     {{Param::Address, 2}, {Param::StorePin, 0}});
+    EXPECT_EQ(hub.SendCommand(Command::Connect, home), 0);
+    EXPECT_THAT(
+        service.heard(),
+        ElementsAre(Heard(100, connectRequest("home", "", bytes(std::int32_t(2)) + '\0' + "\1"))));
+
+    Bag unknown = bagOf({{Param::Name, "nowhere"}}), none;
+    EXPECT_EQ(hub.SendCommand(Command::Connect, unknown), -1004);
+    EXPECT_EQ(hub.SendCommand(Command::Connect, none), -1004);  // nor is there a default profile
+    office.setParam(Param::Password, std::string(66, 'x'));
+    EXPECT_EQ(hub.SendCommand(Command::Connect, office), -1002);
+    EXPECT_THAT(service.heard(), IsEmpty());
+}
+
+TEST_F(ConnectTest, BringsDecisionsToTheService) {
+    addProfile("office", "old");
+    ServiceSocket service("/tmp/kvrcmdm.soc", [](Client& client, const Heard& message) {
+        switch (message.first) {
+            case MessageType::Connect:
+                return client.tell(Tell::TrustQuestion, "trust it?");
+            case MessageType::ServerTrusted:
+                return client.tell(Tell::UserPasswordQuestion, passwordRequest(2, "office"));
+            case MessageType::UserPassword:
+                return client.tell(Tell::UserPasswordQuestion, passwordRequest(0, "office"));
+            default:
+                return ServiceSocket::finish(client, -1154);
+        }
+    });
+    hub.initCmdIface();
+    hub.answer = [](const std::string& question) {
+        return question == "trust it?" ? "yes" : "new";
+    };
+    hub.storeAnswers = true;
+    EXPECT_EQ(hub.SendCommand(Command::Connect, office), -1154);
+    const std::string request = connectRequest("office", "", bytes(std::int32_t(-1)) + "\0\0"s);
+    EXPECT_THAT(service.heard(), ElementsAre(Heard(100, request), Heard(109, request),
+                                             Heard(114, "new\1"), Heard(116, request)));
+    EXPECT_THAT(hub.asked, ElementsAre("trust it?", "password of ivan@office, 2 left"));
+    EXPECT_THAT(hub.shown,
+                ElementsAre("4 Authentication error", "4 Authentication error", "blocked"));
+}
+
+TEST_F(ConnectTest, DeclinesWhatCannotBeAnswered) {
+    addProfile("office", "old");
+    std::vector<std::string> questions = {"", bytes(std::uint64_t(-1)),
+                                          passwordRequest(1, "office")};
+    ServiceSocket service("/tmp/kvrcmdm.soc", [&](Client& client, const Heard&) {
+        if (questions.empty()) return ServiceSocket::finish(client, 0);
+        client.tell(Tell::UserPasswordQuestion, questions.front());
+        questions.erase(questions.begin());
+    });
+    hub.initCmdIface();
+    hub.answer = [](const std::string&) { return std::string(66, 'x'); };
+    EXPECT_EQ(hub.SendCommand(Command::Connect, office), 0);
+    EXPECT_THAT(service.heard(),
+                ElementsAre(Pair(100, _), Pair(116, _), Pair(116, _), Pair(116, _)));
+}
+
+TEST_F(ConnectTest, IsCancelledAtAnyTime) {
+    addProfile("office");
+    ServiceSocket service("/tmp/kvrcmdm.soc", [this](Client& client, const Heard& message) {
+        if (message.first == MessageType::Connect) hub.Cancel();
+        if (message.first == MessageType::Disconnect) ServiceSocket::finish(client, -3000);
+    });
+    hub.initCmdIface();
+    hub.answer = [&](const std::string&) { return "typed"; };
+    EXPECT_EQ(hub.SendCommand(Command::Connect, office), -3000);
+    const auto heard = service.heard();
+    ASSERT_EQ(heard.size(), 2);
+    EXPECT_EQ(heard[1], Heard(101, heard[0].second));
+
+    // While the user is being asked, nothing has been sent yet. Other requests change nothing.
+    ServiceSocket configuration("/tmp/kvrcfgs.soc");
+    hub.answer = [&](const std::string&) {
+        hub.Cancel();
+        EXPECT_TRUE(hub.disableEntropy());
+        return "typed";
+    };
+    EXPECT_EQ(hub.SendCommand(Command::Connect, office), -3000);
+    EXPECT_THAT(service.heard(), IsEmpty());
+}
+
+session_state sessionOf(const std::string& user, const std::string& profile,
+                        const std::string& server) {
+    session_state session{};
+    user.copy(session.user, sizeof session.user);
+    profile.copy(session.profile, sizeof session.profile);
+    server.copy(session.server, sizeof session.server);
+    return session;
+}
+
+TEST_F(ConnectTest, StatisticsAreCompleteWhenTheCommandReturns) {
+    ServiceSocket service("/tmp/kvrcmdm.soc", [](Client& client, const Heard&) {
+        client.tell(Tell::Session, bytes(sessionOf("ivan", "office", "10.0.0.1")));
+        ServiceSocket::finish(client, -5);
+    });
+    hub.initCmdIface();
+    for (int i = 0; i < 1000; ++i) {
+        Bag state = bagOf({{Param::Server, "10.0.0.1"}}, {{Param::Result, 7}});
+        ASSERT_EQ(hub.SendCommand(Command::Statistics, state), 0);
+        ASSERT_EQ(state.sessions.size(), 1);
+        ASSERT_EQ(state.numbers.size(), 1);
+        ASSERT_EQ(state.getIntValue(Param::Result), -5);
+    }
+}
+
+TEST_F(ConnectTest, DisconnectsByServerOrProfile) {
+    addProfile("office");
+    addProfile("idle");
+    _Account older("older");
+    older.connection.params.rasVersion = 3;
+    older.connection.address = "10.0.0.3";
+    older.presentMask = _Account::RasVersion | _Account::ServerAddress;
+    ASSERT_EQ(store().AddAccount(older), 0);
+    ServiceSocket service("/tmp/kvrcmdm.soc", [](Client& client, const Heard& message) {
+        if (message.first == MessageType::Statistics)
+            for (const auto& session :
+                 {sessionOf("anna", "office", "10.0.0.1"), sessionOf("ivan", "office", "10.0.0.2")})
+                client.tell(Tell::Session, bytes(session));
+        ServiceSocket::finish(client, 0);
+    });
+    hub.initCmdIface();
+
+    const struct {
+        Bag bag;
+        int result;
+        std::string server;
+    } cases[] = {
+        {{}, 0, ""},
+        {bagOf({{Param::Server, "10.0.0.9"}, {Param::Name, "office"}}), 0, "10.0.0.9"},
+        {bagOf({{Param::Profile, "older"}}), 0, "10.0.0.3"},
+        {bagOf({{Param::Name, "office"}}), 0, "10.0.0.2"},  // the service knows which one it was
+        {bagOf({{Param::Name, "idle"}}), -1400, ""},
+        {bagOf({{Param::Name, "nowhere"}}), -1004, ""},
+    };
+    for (Bag bag; const auto& [given, result, server] : cases) {
+        bag = given;
+        EXPECT_EQ(hub.SendCommand(Command::Disconnect, bag), result);
+        const auto heard = service.heard();
+        if (result != 0) {
+            EXPECT_TRUE(heard.empty() || heard.back().first == MessageType::Statistics);
+            continue;
+        }
+        ASSERT_EQ(heard.back().first, MessageType::Disconnect);
+        const std::string& request = heard.back().second;
+        EXPECT_EQ(request.size(), 339);
+        EXPECT_EQ(request.substr(4).c_str(), server);
+        EXPECT_STREQ(request.c_str() + 241, "ivan");
+    }
+}
+
+TEST_F(ConnectTest, LostPartsCostOneMessageOnly) {
+    ServiceSocket service("/tmp/kvrtlscmdm.soc");
+    std::vector<std::string> texts;
+    std::promise<void> last;
+    hub.notified = [&](const Message& message) {
+        texts.emplace_back(message.text());
+        if (texts.back() == "last") last.set_value();
+    };
+    hub.initCmdIface();
+    FrontEnd second;  // does not take the first one's place
+    second.initCmdIface();
+
+    const UnixSocket sender("");
+    const auto send = [&](const std::string& part) {
+        Container data;
+        data.Init(reinterpret_cast<const unsigned char*>(part.data()),
+                  static_cast<unsigned int>(part.size()));
+        sender.sendTo(data, "/tmp/kvrguicmdm.soc");
+    };
+    const auto header = [&](std::uint32_t length) {
+        return bytes(std::uint32_t(33)) + bytes(length);
+    };
+    for (const std::string& part :
+         {header(5), /* lost */ header(3), "one"s, "without a header"s, header(0xffffffff),
+          "too long"s + "!", header(70000), std::string(70000, 'x'), header(2),
+          "too long for that"s, header(4), "last"s})
+        send(part);
+    ASSERT_EQ(last.get_future().wait_for(10s), std::future_status::ready);
+    EXPECT_THAT(texts, ElementsAre("one", std::string(70000, 'x'), "last"));
 }
 
 }  // namespace

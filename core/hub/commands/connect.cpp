@@ -124,6 +124,7 @@ int HUI::DisconnectHandler(ParameterBag& bag) try {
             return -1004;
         }
         server = serverOf(profile);
+        if (server.empty() && profile.connection.params.rasVersion == 4) return -1400;
         if (server.empty()) {
             kvr::log::error("Failed to send disconnect command: Config error");
             return -1007;
