@@ -4,6 +4,7 @@
 
 #include "common/require.h"
 #include "k3crypto/log.h"
+#include "k3proto/library.h"
 
 namespace K3Proto {
 namespace {
@@ -40,6 +41,18 @@ bool isPassing(Error error) {
             return true;
     }
 }
+
+/// The library's cryptography, for as long as this lives.
+class Started {
+public:
+    ~Started() {
+        if (started_) deinitialize();
+    }
+    explicit operator bool() const { return started_; }
+
+private:
+    const bool started_ = initialize();
+};
 
 }  // namespace
 
@@ -94,6 +107,9 @@ void ClientImpl::run(const Settings& settings) {
         Log::err("VpnServer for this platform is a stub");
         return end(Error::BindVpnFail);
     }
+    // Its owner may have started the library in vain, or not at all. The log tells what is missing.
+    const Started library;
+    if (!library) return end(Error::InternalFatalError);
     for (int failures = 0;;) {
         Log::inf("ClientImpl::doConnect");
         const auto [error, connected] = attempt(settings);

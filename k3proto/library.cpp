@@ -26,8 +26,7 @@ bool readKeys() {
 }  // namespace
 
 bool initialize() {
-    const bool keys = readKeys();
-    return System::initialize() && keys;
+    return readKeys() && System::initialize();
 }
 
 bool initialize(const PlatformSetup& setup) {

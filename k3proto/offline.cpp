@@ -33,7 +33,12 @@ void ClientImplFake::connect(const Settings& settings) {
 
 void ClientImplFake::disconnect() {
     Log::inf("ClientImplFake::disconnect");
-    leaves_ = true;
+    {
+        const std::lock_guard lock(mutex_);
+        leaves_ = true;
+    }
+    left_.notify_all();
+    worker_.wait();
 }
 
 SessionStat ClientImplFake::getSessionStat() const {
@@ -42,7 +47,10 @@ SessionStat ClientImplFake::getSessionStat() const {
 }
 
 std::optional<Error> ClientImplFake::play(const Settings& settings) {
-    const auto sleep = [this] { std::this_thread::sleep_for(second_); };
+    const auto sleep = [this] {
+        std::unique_lock lock(mutex_);
+        left_.wait_for(lock, second_, [this] { return leaves_.load(); });
+    };
     const int localPort = settings.params.localPort, serverPort = settings.params.serverPort;
 
     status_.onConnecting(ConnectingStage::InitialConnecting);

@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <condition_variable>
 
 #include "k3proto/client_impl.h"
 
@@ -16,6 +17,7 @@ public:
         : credentials_(credentials), status_(status), data_(data), second_(second) {}
 
     void connect(const Settings& settings) override;
+    /// The connection has ended when it returns, except within a callback.
     void disconnect() override;
     Status getStatus() const override { return Status::StatusIdle; }
     SessionStat getSessionStat() const override;
@@ -30,6 +32,8 @@ private:
     IStatusMonitor& status_;
     IDataMonitor* const data_;
     const std::chrono::milliseconds second_;
+    std::mutex mutex_;
+    std::condition_variable left_;
     std::atomic<bool> leaves_ = false;
     Worker worker_;
 };

@@ -14,8 +14,11 @@ public:
     Worker(const Worker&) = delete;
     Worker& operator=(const Worker&) = delete;
     /// Waits for the end of the task.
-    ~Worker() {
-        if (thread_.joinable()) thread_.join();
+    ~Worker() { wait(); }
+
+    /// Until there is nothing to do. The task itself never waits for its own end.
+    void wait() {
+        if (thread_.joinable() && thread_.get_id() != std::this_thread::get_id()) thread_.join();
     }
 
     /// Does it now, or after the task that is about to end and may have called this.

@@ -54,6 +54,35 @@ TEST(Offline, PlaysItsScripts) {
     }
 }
 
+TEST(Offline, HasEndedWhenDisconnectReturns) {
+    Store store;
+    Monitor monitor;
+    ClientImplFake client(store, monitor, nullptr);
+    Settings settings;
+    settings.clientId = "client";
+    client.connect(settings);
+    const auto start = std::chrono::steady_clock::now();
+    client.disconnect();
+    EXPECT_EQ(monitor.story("disconnected").back(), "disconnected");
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 1s);
+}
+
+TEST(Client, FailsWithoutItsKeys) {
+    // The key file is read once for each process: this needs one that starts anew.
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(
+        {
+            setenv("KVR_KEYS_FILE", "/missing/keys.conf", 1);
+            Store store;
+            Monitor monitor;
+            Client client(false, store, monitor);
+            client.connect({}, "client", "", "", "", 0, 0, 0);
+            const auto story = monitor.story("disconnected");
+            std::exit(story != Story{"failed: InternalFatalError", "disconnected"});
+        },
+        testing::ExitedWithCode(0), "/missing/keys.conf: no such key file");
+}
+
 TEST(Offline, AnswersUntilTheLastReport) {
     Store store;
     Monitor monitor;
