@@ -49,19 +49,16 @@ function(kvr_translations variable deliverable)
 endfunction()
 
 # kvr_screens(deliverable name libraries...): tests/NAME_screens.cpp looks at screens with
-# qmlkit/screentest, on displays of its own. Its pictures lie in build/*/screens.
+# qmlkit/screentest, on displays of its own. Its pictures lie in build/*/screens/NAME.
 function(kvr_screens deliverable name)
     set(target ${deliverable}_${name}_screens)
     add_executable(${target} tests/${name}_screens.cpp)
     target_link_libraries(${target} PRIVATE ${ARGN} kit_screentest GTest::gtest_main)
-    foreach(way software-1x software-2x opengl-1x)
+    foreach(way software-1x-en-light software-1x-ru-dark software-2x-ru-light opengl-1x-en-dark)
         string(REGEX MATCH "[0-9]" scale ${way})
-        set(environment QT_SCALE_FACTOR=${scale} SCREENSHOTS=${PROJECT_BINARY_DIR}/screens/${name}-${way})
-        if(way MATCHES software)
-            list(APPEND environment QT_QUICK_BACKEND=software)
-        endif()
-        add_test(NAME ${deliverable}.${name}-${way}
-            COMMAND ${PROJECT_SOURCE_DIR}/cmake/display $<TARGET_FILE:${target}>)
-        set_tests_properties(${deliverable}.${name}-${way} PROPERTIES ENVIRONMENT "${environment}")
+        set(test ${deliverable}.${name}-${way})
+        add_test(NAME ${test} COMMAND ${PROJECT_SOURCE_DIR}/cmake/display $<TARGET_FILE:${target}>)
+        set_tests_properties(${test} PROPERTIES ENVIRONMENT
+            "LOOK=${way};QT_SCALE_FACTOR=${scale};SCREENSHOTS=${PROJECT_BINARY_DIR}/screens/${name}/${way}")
     endforeach()
 endfunction()

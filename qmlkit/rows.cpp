@@ -47,8 +47,7 @@ QRegularExpression wildcards(const QString& filter) {
 }  // namespace
 
 Rows::Rows(QObject* parent) : QAbstractListModel(parent) {
-    connect(&selection_, &QItemSelectionModel::selectionChanged, this, &Rows::showSelection);
-    connect(&selection_, &QItemSelectionModel::currentChanged, this, &Rows::showSelection);
+    setSelection(new QItemSelectionModel(nullptr, this));
 }
 
 // ---- Settings
@@ -57,8 +56,8 @@ void Rows::setSource(QAbstractItemModel* source) {
     if (source == source_) return;
     if (source_) source_->disconnect(this);
     source_ = source;
-    selection_.clear();
-    selection_.setModel(source);
+    selection_->clear();
+    selection_->setModel(source);
     expanded_.clear();
     folded_.clear();
 
@@ -75,7 +74,7 @@ void Rows::setSource(QAbstractItemModel* source) {
     if (source) {
         using Model = QAbstractItemModel;
         connect(source, &Model::modelAboutToBeReset, this, [this] {
-            selection_.clear();
+            selection_->clear();
             expanded_.clear();
             folded_.clear();
             stale_ = true;
@@ -94,6 +93,15 @@ void Rows::setSource(QAbstractItemModel* source) {
     }
     emit sourceChanged();
     changed();
+}
+
+void Rows::setSelection(QItemSelectionModel* selection) {
+    if (selection_) selection_->disconnect(this);
+    selection_ = selection;
+    selection_->setModel(source_);
+    connect(selection, &QItemSelectionModel::selectionChanged, this, &Rows::showSelection);
+    connect(selection, &QItemSelectionModel::currentChanged, this, &Rows::showSelection);
+    emit selectedCountChanged();
 }
 
 void Rows::setTree(bool tree) {
@@ -335,9 +343,9 @@ QVariant Rows::data(const QModelIndex& index, int role) const {
         case IsExpanded:
             return isExpanded(entry.index);
         case IsSelected:
-            return selection_.isSelected(entry.index);
+            return selection_->isSelected(entry.index);
         case IsCurrent:
-            return selection_.currentIndex() == entry.index;
+            return selection_->currentIndex() == entry.index;
     }
     return {};
 }
@@ -396,7 +404,7 @@ void Rows::setExpanded(const QModelIndex& index, bool expanded) {
 
 int Rows::selectedCount() const {
     int count = 0;
-    for (const auto& range : selection_.selection()) count += range.height();
+    for (const auto& range : selection_->selection()) count += range.height();
     return count;
 }
 
@@ -408,20 +416,20 @@ void Rows::pick(int position, int modifiers) {
         QItemSelection range;
         for (int i = std::min(anchor, position); i <= std::max(anchor, position); ++i)
             range.select(sourceIndex(i), sourceIndex(i));
-        selection_.select(range, QItemSelectionModel::ClearAndSelect);
+        selection_->select(range, QItemSelectionModel::ClearAndSelect);
     } else {
-        selection_.select(index, modifiers & Qt::ControlModifier
+        selection_->select(index, modifiers & Qt::ControlModifier
                                      ? QItemSelectionModel::Toggle
                                      : QItemSelectionModel::ClearAndSelect);
         anchor_ = index;
     }
-    selection_.setCurrentIndex(index, QItemSelectionModel::NoUpdate);
+    selection_->setCurrentIndex(index, QItemSelectionModel::NoUpdate);
 }
 
 QList<int> Rows::selectedRows() {
     settle();
     QSet<int> selected;
-    for (const auto& range : selection_.selection())
+    for (const auto& range : selection_->selection())
         for (int row = range.top(); row <= range.bottom(); ++row) selected += row;
     QList<int> rows;
     for (const int i : order_)
@@ -432,11 +440,11 @@ QList<int> Rows::selectedRows() {
 void Rows::select(int sourceRow, bool selected) {
     if (!source_) return;
     const QModelIndex index = source_->index(sourceRow, 0);
-    selection_.select(index,
+    selection_->select(index,
                       selected ? QItemSelectionModel::Select : QItemSelectionModel::Deselect);
     if (!selected || !index.isValid()) return;
     anchor_ = index;
-    selection_.setCurrentIndex(index, QItemSelectionModel::NoUpdate);
+    selection_->setCurrentIndex(index, QItemSelectionModel::NoUpdate);
 }
 
 void Rows::showSelection() {

@@ -39,7 +39,8 @@ class Rows : public QAbstractListModel {
     Q_PROPERTY(int count READ count NOTIFY countChanged)
     Q_PROPERTY(int topLevelCount READ topLevelCount NOTIFY countChanged)
     Q_PROPERTY(int selectedCount READ selectedCount NOTIFY selectedCountChanged)
-    Q_PROPERTY(QItemSelectionModel* selection READ selection CONSTANT)
+    /// Of the source. The list has one of its own until it gets another.
+    Q_PROPERTY(QItemSelectionModel* selection READ selection WRITE setSelection NOTIFY selectedCountChanged)
 
 public:
     enum Role {
@@ -70,7 +71,8 @@ public:
     int count() const { return int(found_.size()); }
     int topLevelCount() const { return topLevelCount_; }
     int selectedCount() const;
-    QItemSelectionModel* selection() { return &selection_; }
+    QItemSelectionModel* selection() const { return selection_; }
+    void setSelection(QItemSelectionModel* selection);
 
     int rowCount(const QModelIndex& parent = {}) const override;
     QVariant data(const QModelIndex& index, int role) const override;
@@ -146,7 +148,7 @@ private:
     bool stale_ = true;           // the source has other rows by now: its indexes mean nothing
     bool unsettled_ = false;
 
-    QItemSelectionModel selection_;
+    QItemSelectionModel* selection_ = nullptr;
     QPersistentModelIndex anchor_;  // where Shift extends from
     QSet<QPersistentModelIndex> expanded_;
     QSet<QPersistentModelIndex> folded_;  // a search opens all but these

@@ -15,6 +15,8 @@ T.ApplicationWindow {
     property bool russian: false
     onDarkChanged: ThemeState.currentTheme = dark ? ThemeState.darkSardenaTheme : ThemeState.lightSardenaTheme
 
+    onRussianChanged: Qt.callLater(program.speak, russian ? "ru_RU" : "en_US")
+
     // A text of the pages in the language that is shown.
     function say(english, inRussian) { return russian ? inRussian : english }
 

@@ -2,36 +2,21 @@
 #pragma once
 
 #include <QQmlApplicationEngine>
-#include <QQmlContext>
-#include <QQuickWindow>
 #include <QStandardItemModel>
 
-#include "qmlkit/kit.h"
+class QQuickWindow;
 
-class Gallery {
+class Gallery : public QObject {
+    Q_OBJECT
+
 public:
-    Gallery() {
-        for (int server = 1; server <= 4; ++server) {
-            auto* item = new QStandardItem(QString("Сервер %1").arg(server));
-            item->setToolTip(QString("tls%1.example.ru").arg(server));
-            for (int resource = 1; resource <= 4; ++resource) {
-                auto* child = new QStandardItem(QString("Портал %1").arg(resource));
-                child->setToolTip(QString("portal%1.corp.example.ru").arg(resource));
-                item->appendRow(child);
-            }
-            resources_.appendRow(item);
-        }
-        twcomponents::addTo(engine_);
-        engine_.rootContext()->setContextProperty("exampleResources", &resources_);
-        engine_.load(QUrl("qrc:/gallery/Gallery.qml"));
-    }
+    Gallery();
 
     /// Null if it didn't load.
-    QQuickWindow* window() const {
-        return engine_.rootObjects().isEmpty()
-                   ? nullptr
-                   : qobject_cast<QQuickWindow*>(engine_.rootObjects().constFirst());
-    }
+    QQuickWindow* window() const;
+
+    /// The language of the kit's own texts.
+    Q_INVOKABLE void speak(const QString& language);
 
 private:
     QStandardItemModel resources_;

@@ -12,6 +12,8 @@ namespace screentest {
 
 namespace {
 
+QString look() { return qEnvironmentVariable("LOOK", "software-en-light"); }
+
 QStringList complaints;
 
 void complain(QtMsgType type, const QMessageLogContext&, const QString& text) {
@@ -126,19 +128,26 @@ void photograph(QQuickWindow& window, const std::string& name) {
     QImage picture, previous;
     do {
         previous = picture;
-        QTest::qWait(25);
+        QTest::qWait(16);
         picture = window.grabWindow();
     } while (picture != previous);
     const QDir folder(qEnvironmentVariable("SCREENSHOTS", "."));
     folder.mkpath(".");
-    picture.save(folder.filePath(QString::fromStdString(name) + ".png"));
+    constexpr int quickly = 85;
+    picture.save(folder.filePath(QString::fromStdString(name) + ".png"), nullptr, quickly);
 }
 
 }  // namespace
 
-bool canDraw() {
-    return QQuickWindow::sceneGraphBackend() == "software" || QOpenGLContext().create();
+bool prepare() {
+    if (!look().contains("software")) return QOpenGLContext().create();
+    QQuickWindow::setSceneGraphBackend(QSGRendererInterface::Software);
+    return true;
 }
+
+bool isRussian() { return look().contains("-ru"); }
+
+bool isDark() { return look().contains("-dark"); }
 
 Inspector::Inspector() {
     QAccessible::setActive(true);

@@ -1,8 +1,9 @@
-// Looks at screens for what their users would stumble over, and photographs them for people to
-// judge. For tests/NAME_screens.cpp of any program, which kvr_screens() builds and runs:
+// Looks at screens for what their users would stumble over, and photographs them for people to judge.
+// For tests/NAME_screens.cpp of any program, which kvr_screens() builds and runs once for each look:
 //
+//     if (!screentest::prepare()) GTEST_SKIP() << "no OpenGL here";
 //     screentest::Inspector inspector;
-//     ... load a screen, then for each of its states ...
+//     ... load a screen in the language and the theme of the look, then for each of its states ...
 //     EXPECT_EQ(inspector.look(window, "main-window"), "");
 #pragma once
 
@@ -12,8 +13,12 @@ class QQuickWindow;
 
 namespace screentest {
 
-/// False where Qt Quick is to draw with OpenGL and there is none.
-bool canDraw();
+/// Chooses how Qt Quick draws, once the application object stands. False: not possible here.
+bool prepare();
+
+/// The look that this run is about.
+bool isRussian();
+bool isDark();
 
 /// One at a time, from before the first screen loads.
 class Inspector {

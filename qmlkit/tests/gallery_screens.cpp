@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <QGuiApplication>
+#include <QQuickWindow>
 
 #include "qmlkit/gallery/gallery.h"
 #include "qmlkit/screentest/screentest.h"
@@ -13,38 +14,36 @@ TEST(Gallery, HasNoFaults) {
     char program[] = "gallery", *values[] = {program, nullptr};
     QCoreApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
     QGuiApplication application(arguments, values);
-    if (!screentest::canDraw()) GTEST_SKIP() << "no OpenGL here";
+    if (!screentest::prepare()) GTEST_SKIP() << "no OpenGL here";
 
     screentest::Inspector inspector;
     const Gallery gallery;
     ASSERT_TRUE(gallery.window());
     auto& window = *gallery.window();
-
+    window.setProperty("russian", screentest::isRussian());
+    window.setProperty("dark", screentest::isDark());
     const auto look = [&](const std::string& picture) {
         const std::string faults = inspector.look(window, picture);
         EXPECT_TRUE(faults.empty()) << picture << '\n' << faults;
     };
 
     const QStringList pages = window.property("pages").toStringList();
-    for (const bool russian : {false, true})
-        for (int page = 0; page < pages.size(); ++page) {
-            const auto name = pages[page].toLower().toStdString() + (russian ? "-ru" : "-en");
-            window.setProperty("russian", russian);
-            window.setProperty("dark", russian);
-            window.setProperty("page", page);
-            look(name);
+    for (int page = 0; page < pages.size(); ++page) {
+        const auto name = pages[page].toLower().toStdString();
+        window.setProperty("page", page);
+        look(name);
 
-            // Those that the page offers to open, one after another.
-            auto* pageItem = window.property("pageItem").value<QObject*>();
-            ASSERT_TRUE(pageItem) << name;
-            int number = 0;
-            for (const auto& value : pageItem->property("dialogs").toList()) {
-                auto* dialog = value.value<QObject*>();
-                QMetaObject::invokeMethod(dialog, "open");
-                look(name + std::to_string(++number));
-                QMetaObject::invokeMethod(dialog, "close");
-            }
+        // What the page offers to open, one after another.
+        auto* pageItem = window.property("pageItem").value<QObject*>();
+        ASSERT_TRUE(pageItem) << name;
+        int number = 0;
+        for (const auto& value : pageItem->property("dialogs").toList()) {
+            auto* dialog = value.value<QObject*>();
+            QMetaObject::invokeMethod(dialog, "open");
+            look(name + std::to_string(++number));
+            QMetaObject::invokeMethod(dialog, "close");
         }
+    }
 }
 
 }  // namespace

@@ -1,32 +1,16 @@
 // The module as a program's engine finds it.
 #include <gmock/gmock.h>
 
-#include <QGuiApplication>
 #include <QQmlComponent>
 #include <QQmlEngine>
 
 #include "qmlkit/kit.h"
 #include "qmlkit/languagechooser.h"
+#include "qmlkit/tests/application.h"
 
 namespace {
 
-using testing::IsEmpty;
-
-class Module : public testing::Test {
-protected:
-    static void SetUpTestSuite() {
-        static int arguments = 1;
-        static char name[] = "test", *values[] = {name, nullptr};
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-        application = new QGuiApplication(arguments, values);
-    }
-    static void TearDownTestSuite() { delete application; }
-
-private:
-    static inline QGuiApplication* application;
-};
-
-class Version : public Module, public testing::WithParamInterface<const char*> {};
+class Version : public testing::TestWithParam<const char*> {};
 
 INSTANTIATE_TEST_SUITE_P(Versions, Version, testing::Values("1.0", "2.0"));
 
@@ -90,7 +74,7 @@ TEST_P(Version, SharesItsThemeAmongVersions) {
     EXPECT_EQ(text->property("color").toString().toStdString(), "#e9edf4");
 }
 
-TEST_F(Module, SpeaksRussianAndEnglish) {
+TEST(Language, SpeaksRussianAndEnglish) {
     auto& language = TWLanguageChooser::getInstance();
     QQmlEngine engine;
     twcomponents::addTo(engine);

@@ -7,18 +7,18 @@ import twcomponents 2.0
 T.Container {
     id: control
 
-    implicitWidth: implicitContentWidth
+    implicitWidth: steps.implicitWidth
     implicitHeight: 40
-    Accessible.role: Accessible.Pane
 
-    contentItem: RowLayout {
-        spacing: 0
-        Repeater {
-            model: control.contentModel
-        }
-        Item {
-            Layout.fillWidth: true
-            Layout.preferredWidth: 0
+    contentItem: Item {
+        RowLayout {
+            id: steps
+            width: Math.min(parent.width, implicitWidth)
+            height: parent.height
+            spacing: 0
+            Repeater {
+                model: control.contentModel
+            }
         }
     }
 }

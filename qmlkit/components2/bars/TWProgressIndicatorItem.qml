@@ -13,14 +13,23 @@ Item {
     readonly property bool current: state === TWProgressIndicatorItemState.Current
     readonly property bool done: state === TWProgressIndicatorItemState.Done
 
-    implicitWidth: label.x + label.implicitWidth + 24
+    implicitWidth: label.x + widthOf(text) + 24
     implicitHeight: 40
     Layout.fillWidth: true
-    Layout.minimumWidth: 80
+    Layout.minimumWidth: label.x + Math.max.apply(null, text.split(" ").map(widthOf)) + 24
     Layout.maximumWidth: implicitWidth
     Accessible.role: Accessible.StaticText
     Accessible.name: text
 
+    function widthOf(text) {
+        font.font  // asked again when it changes
+        return Math.ceil(font.advanceWidth(text)) + 1
+    }
+
+    FontMetrics {
+        id: font
+        font: label.font
+    }
     Rectangle {
         anchors.verticalCenter: parent.verticalCenter
         width: 24
@@ -60,7 +69,7 @@ Item {
         x: 32
         width: control.width - 56
         type: TWTextType.Small
-        wrapMode: Text.Wrap
+        wrapMode: Text.WordWrap
         font.weight: control.current ? Font.DemiBold : Font.Normal
         text: control.text
         color: control.current ? control.theme.text : control.theme.muted

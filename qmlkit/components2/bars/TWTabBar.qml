@@ -10,9 +10,11 @@ T.TabBar {
     property int contentType: TWTabBarContentType.NoAdditionalContent
     property bool tabFillWidth: false
     property real tabMinimumWidth: 0
+    property bool underlined: true
 
     implicitWidth: contentWidth
     implicitHeight: 40
+    contentHeight: height
     spacing: 4
 
     // Tab leads to the current tab, arrows to the others.
@@ -30,6 +32,7 @@ T.TabBar {
     }
     background: Item {
         Rectangle {
+            visible: control.underlined
             anchors { left: parent.left; right: parent.right; bottom: parent.bottom }
             height: 1
             color: ThemeState.currentTheme.line

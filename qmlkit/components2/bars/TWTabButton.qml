@@ -12,7 +12,6 @@ T.TabButton {
 
     implicitWidth: Math.max(implicitContentWidth + 32, T.TabBar.tabBar ? T.TabBar.tabBar.tabMinimumWidth : 0)
     width: T.TabBar.tabBar && T.TabBar.tabBar.tabFillWidth ? undefined : implicitWidth
-    height: parent ? parent.height : implicitHeight
     implicitHeight: 40
     hoverEnabled: true
     focusPolicy: checked ? Qt.StrongFocus : Qt.ClickFocus

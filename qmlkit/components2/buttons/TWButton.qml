@@ -31,8 +31,8 @@ T.Button {
     rightPadding: leftPadding
     hoverEnabled: true
     Accessible.name: text
-    Keys.onReturnPressed: if (!event.isAutoRepeat) click()
-    Keys.onEnterPressed: if (!event.isAutoRepeat) click()
+    Keys.onReturnPressed: if (!event.isAutoRepeat) clicked()
+    Keys.onEnterPressed: if (!event.isAutoRepeat) clicked()
 
     contentItem: Item {
         implicitWidth: (label.visible ? label.implicitWidth : 0) + row.beside

@@ -50,6 +50,9 @@ FocusScope {
         Accessible.name: control.Accessible.name || control.placeholderText || control.toolTipText
         onActivated: control.activated(index)
         onCurrentIndexChanged: choice.remember()
+        onCurrentTextChanged: choice.restore()
+        onCurrentValueChanged: choice.restore()
+        onCountChanged: choice.restore()
 
         background: FieldFrame {
             active: box.visualFocus || box.popup.visible

@@ -1,5 +1,6 @@
 import QtQuick 2.15
 import QtQuick.Templates 2.15 as T
+import QtQuick.Window 2.15
 import twcomponents 2.0
 import "../parts"
 import "../parts/focus.js" as Focus
@@ -14,6 +15,7 @@ Item {
     property int headerContent: TWPanelHeaderContent.CloseButton | TWPanelHeaderContent.HeaderTitle
     property real panelOpenedWidth: 550
     property real panelFullOpenedWidth: sheet.parent ? sheet.parent.width : 0
+    property string state: "close"  // or "open", "fullOpen": set by the functions below, at once
     readonly property bool opened: state !== "close"
 
     // Called by the header's close button and by Escape: returning true keeps the panel open.
@@ -27,7 +29,6 @@ Item {
         if (!aboutToCloseByHeaderButton || !aboutToCloseByHeaderButton()) close()
     }
 
-    state: "close"
     onOpenedChanged: opened ? sheet.open() : sheet.close()
 
     T.Popup {
@@ -41,7 +42,7 @@ Item {
         focus: true
         closePolicy: T.Popup.NoAutoClose
         T.Overlay.modal: Shade {}
-        onVisibleChanged: if (visible) (Focus.first(body) || closeButton).forceActiveFocus(Qt.OtherFocusReason)
+        onVisibleChanged: if (visible) Focus.begin([body], closeButton, parent.Window.activeFocusItem)
 
         enter: Transition {
             NumberAnimation { property: "x"; from: sheet.x + 80; duration: 120; easing.type: Easing.OutCubic }

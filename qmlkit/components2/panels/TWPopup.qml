@@ -1,5 +1,6 @@
 import QtQuick 2.15
 import QtQuick.Templates 2.15 as T
+import QtQuick.Window 2.15
 import twcomponents 2.0
 import "../parts"
 import "../parts/focus.js" as Focus
@@ -43,10 +44,13 @@ T.Popup {
     T.Overlay.modal: Shade {}
 
     // The keyboard starts in the first field, or else on a button.
-    onVisibleChanged: if (visible) {
-        var start = Focus.first(content) || (focusSecondButton ? secondButton : firstButton)
-        start.forceActiveFocus(Qt.OtherFocusReason)
-    }
+    onVisibleChanged: if (visible) Focus.begin([content, ownFooter], focusSecondButton ? secondButton : firstButton,
+                                               parent.Window.activeFocusItem)
+
+    Binding { target: control.customContentItem; property: "parent"; value: content }
+    Binding { target: control.customContentItem; property: "width"; value: content.width }
+    Binding { target: control.customFooter; property: "parent"; value: ownFooter }
+    Binding { target: control.customFooter; property: "width"; value: ownFooter.width }
 
     enter: Transition {
         NumberAnimation { property: "opacity"; from: 0; to: 1; duration: 100 }
@@ -62,7 +66,7 @@ T.Popup {
     contentItem: FocusScope {
         id: page
 
-        readonly property real implicitHeaderHeight: header.implicitHeight
+        readonly property real implicitHeaderHeight: header.height
         readonly property real implicitFooterHeight: footer.implicitHeight
 
         focus: true
@@ -76,6 +80,7 @@ T.Popup {
         TWText {
             id: header
             width: parent.width
+            height: text ? implicitHeight : 12
             padding: 24
             bottomPadding: 0
             type: TWTextType.Heading
@@ -100,12 +105,6 @@ T.Popup {
                 id: content
                 anchors.fill: parent
                 visible: control.contentType === TWPopupContentType.Custom
-                data: control.customContentItem ? [control.customContentItem] : []
-            }
-            Binding {
-                target: control.customContentItem
-                property: "width"
-                value: content.width
             }
         }
         Item {
@@ -116,9 +115,9 @@ T.Popup {
                             ? control.customFooter.implicitHeight : control.currentTheme.popupFooterHeight
 
             Item {
+                id: ownFooter
                 anchors.fill: parent
                 visible: control.footerType === TWPopupFooterType.Custom
-                data: control.customFooter ? [control.customFooter] : []
             }
             Row {
                 anchors { right: parent.right; rightMargin: 24; verticalCenter: parent.verticalCenter }

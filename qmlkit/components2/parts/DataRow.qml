@@ -7,7 +7,7 @@ MouseArea {
 
     property Item view
     readonly property var entry: model  // with the roles of Rows
-    property bool wasSelected
+    property bool wasSelectedAlone
 
     width: ListView.view.width
     height: 32
@@ -18,10 +18,10 @@ MouseArea {
     Accessible.selected: entry.isSelected
     onPressed: {
         view.forceActiveFocus(Qt.MouseFocusReason)
-        wasSelected = entry.isSelected
+        wasSelectedAlone = entry.isSelected && view.rows.selectedCount === 1
         view.picked(index, mouse.modifiers)
     }
-    onClicked: if (wasSelected) view.pickedAgain(index, mouse.modifiers)
+    onClicked: if (wasSelectedAlone) view.pickedAgain(index, mouse.modifiers)
     onDoubleClicked: view.opened(entry.sourceIndex)
 
     Rectangle {

@@ -1,9 +1,7 @@
 import QtQuick 2.15
 
 // Holds on to the row that is chosen in a ComboBox while its model changes.
-Connections {
-    target: null
-
+QtObject {
     readonly property int firstRow: -2  // the index of a box for which nobody has chosen yet
     property Item box
 
@@ -16,20 +14,19 @@ Connections {
 
     function setModel(model) {
         ready = false
-        target = null
         box.model = model
-        // Connected after the box, so the box knows its new rows when it is asked.
-        target = model && model.rowsInserted ? model : null
         ready = true
         restore()
     }
 
+    // For whenever the box has another index.
     function remember() {
         if (!ready) return
         if (box.count) chosen = box.currentIndex < 0 ? null : key(box.currentIndex)
         else if (chosen === undefined) wantedIndex = box.currentIndex
     }
 
+    // For whenever the box may have other rows.
     function restore() {
         if (!ready || !box.count) return
         var row = box.currentIndex
@@ -40,12 +37,6 @@ Connections {
         ready = false
         box.currentIndex = row
         ready = true
-        if (chosen === undefined) remember()
+        if (chosen === undefined && row < box.count) remember()
     }
-
-    function onModelReset() { restore() }
-    function onLayoutChanged() { restore() }
-    function onRowsInserted() { restore() }
-    function onRowsMoved() { restore() }
-    function onRowsRemoved() { restore() }
 }

@@ -17,8 +17,8 @@ T.Control {
     property alias rows: rows
     readonly property SardenaTheme theme: ThemeState.currentTheme
 
-    // A click or an arrow key on a row, the end of a click on one that was selected before, and a double
-    // click or Return.
+    // A click or an arrow key on a row, the end of a click on the one that was selected alone, and a
+    // double click or Return.
     signal picked(int position, int modifiers)
     signal pickedAgain(int position, int modifiers)
     signal opened(var sourceIndex)

@@ -28,6 +28,8 @@ Text {
         anchors.fill: parent
         active: link
         sourceComponent: MouseArea {
+            readonly property bool isLink: true
+
             acceptedButtons: Qt.NoButton
             cursorShape: control.hoveredLink ? Qt.PointingHandCursor : Qt.ArrowCursor
             activeFocusOnTab: true

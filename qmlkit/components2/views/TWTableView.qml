@@ -15,16 +15,7 @@ RowsView {
     property alias currentPage: control.rows.page  // from 1
     readonly property int numberOfPage: rows.pageCount
 
-    // Speaks rows of the source model. Sorting, the filter and pages leave it alone; a reset of the
-    // model clears it.
-    readonly property QtObject selectionSource: QtObject {
-        readonly property int count: control.rows.selectedCount
-
-        function selection() { return control.rows.selectedRows() }
-        function select(row) { control.rows.select(row, true); control.rows.turnTo(row) }
-        function deselect(row) { control.rows.select(row, false) }
-        function clear() { control.rows.selection.clear() }
-    }
+    readonly property TableSelection selectionSource: TableSelection { rows: control.rows }
 
     // By a double click or Return.
     signal rowDoubleClick(int rowInModel)
@@ -39,6 +30,6 @@ RowsView {
     rows.sortColumn: columns[sortIndicatorColumn] && columns[sortIndicatorColumn].enableSort ? sortIndicatorColumn : -1
     rows.descending: sortIndicatorOrder === Qt.DescendingOrder
     onPicked: rows.pick(position, modifiers)
-    onPickedAgain: if (deselectingInSingleMode && !modifiers && selectionSource.count === 1) selectionSource.clear()
+    onPickedAgain: if (deselectingInSingleMode && !modifiers) selectionSource.clear()
     onOpened: rowDoubleClick(sourceIndex.row)
 }

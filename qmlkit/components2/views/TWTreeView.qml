@@ -15,7 +15,7 @@ RowsView {
         function index(row, column) { return control.rows.topLevelIndex(row, column) }
         function mapToSource(index) { return index }
     }
-    readonly property var selection: rows.selection
+    readonly property ItemSelectionModel selection: ItemSelectionModel {}
 
     // By a double click or Return.
     signal rowDoubleClick(var index)
@@ -24,6 +24,7 @@ RowsView {
     function isExpanded(index) { return rows.isExpanded(index) }
 
     rows.tree: true
+    rows.selection: selection
     Accessible.role: Accessible.Tree
     onPicked: rows.selection.setCurrentIndex(rows.sourceIndex(position), ItemSelectionModel.ClearAndSelect)
     onOpened: rowDoubleClick(sourceIndex)

@@ -1,0 +1,175 @@
+// What controls do when they are used.
+#include <gmock/gmock.h>
+
+#include <QStandardItemModel>
+
+#include "qmlkit/tests/screen.h"
+
+namespace {
+
+TEST(Button, AnswersToMouseAndKeyboard) {
+    Screen screen(R"(
+        TWButton { width: 100; height: 32; focus: true; onClicked: hear("clicked") }
+        TWButton { y: 50; width: 100; height: 32; enabled: false; onClicked: hear("disabled") })");
+    screen.click({10, 10});
+    EXPECT_EQ(screen.heard(), "clicked");
+    screen.press(Qt::Key_Space);
+    screen.press(Qt::Key_Return);
+    EXPECT_EQ(screen.heard(), "clicked,clicked");
+    screen.click({10, 60});
+    EXPECT_EQ(screen.heard(), "");
+}
+
+TEST(Text, OpensLinksByKeyboard) {
+    Screen screen(R"(
+        TWText { textFormat: Text.StyledText; text: "See <a href='https://a.ru/?b=1'>there</a>"; onLinkActivated: hear(link) })");
+    screen.press(Qt::Key_Tab);
+    screen.press(Qt::Key_Return);
+    EXPECT_EQ(screen.heard(), "https://a.ru/?b=1");
+}
+
+TEST(TextField, TellsWhatItsUserDoes) {
+    Screen screen(R"(
+        TWTextField {
+            objectName: "field"; width: 200; focus: true
+            validator: RegExpValidator { regExp: /[a-z]{3}/ }
+            onTextEdited: hear("edited " + text)
+            onReturnPressed: hear("return")
+            onClearButtonPressed: hear("cleared '" + text + "'")
+        })");
+    screen["field"].setProperty("text", "x");
+    EXPECT_EQ(screen.heard(), "");
+    screen.type("y");
+    screen.press(Qt::Key_Return);
+    screen.press(Qt::Key_Enter);
+    EXPECT_EQ(screen.heard(), "edited xy,return,return");
+    screen.click({185, 16});
+    EXPECT_EQ(screen.heard(), "cleared ''");
+}
+
+TEST(TextField, CountsByButtonsAndArrowsWithoutChangingAnything) {
+    for (const QByteArray type : {"Compact", "Regular"}) {
+        Screen screen(R"(
+            TWTextField {
+                objectName: "field"; width: 100; text: "7"; focus: true
+                content: TWTextFieldContent.CounterButton; counterType: TWTextFieldCounterType.)" + type + R"(
+                onCounterIncreasePressed: hear("+")
+                onCounterDecreasePressed: hear("-")
+            })");
+        screen.press(Qt::Key_Up);
+        screen.press(Qt::Key_Down);
+        screen.click(type == "Compact" ? QPoint(90, 5) : QPoint(90, 16));
+        screen.click(type == "Compact" ? QPoint(90, 25) : QPoint(60, 16));
+        EXPECT_EQ(screen.heard(), "+,-,+,-") << type.data();
+        EXPECT_EQ(screen["field"].property("text"), "7");
+    }
+}
+
+TEST(TextField, ShowsItsErrorOrElseItsHint) {
+    Screen screen(R"(
+        TWTextField { objectName: "field"; errorMessage: "wrong"; infoMessage: "hint" })");
+    auto& field = screen["field"];
+    EXPECT_EQ(field.property("implicitHeight"), 32);
+    field.setProperty("infoMessageVisible", true);
+    EXPECT_GT(field.property("implicitHeight").toInt(), 45);
+    field.setProperty("infoMessageVisible", false);
+    field.setProperty("isError", true);
+    EXPECT_GT(field.property("implicitHeight").toInt(), 45);
+}
+
+class ComboBox : public testing::Test {
+protected:
+    void fill(const QStringList& names) {
+        certificates.clear();
+        for (const auto& name : names) certificates.appendRow(new QStandardItem(name));
+    }
+
+    QStandardItemModel certificates;
+};
+
+TEST_F(ComboBox, KeepsItsChoiceWhileRowsChange) {
+    fill({"a", "b", "c"});
+    Screen screen(R"(TWComboBox { objectName: "box"; model: window.model; textRole: "display" })",
+                  {{"model", QVariant::fromValue(&certificates)}});
+    auto& box = screen["box"];
+    const auto choice = [&] { return box.property("currentText").toString().toStdString(); };
+    EXPECT_EQ(choice(), "a");
+
+    box.setProperty("currentIndex", 1);
+    certificates.insertRow(0, new QStandardItem("new"));
+    EXPECT_EQ(box.property("currentIndex"), 2);
+    EXPECT_EQ(choice(), "b");
+    fill({"c", "b"});
+    EXPECT_EQ(choice(), "b");
+    fill({"a", "c"});
+    EXPECT_EQ(box.property("currentIndex"), -1);
+    fill({"a", "b"});
+    EXPECT_EQ(choice(), "b");
+
+    box.setProperty("currentIndex", -1);
+    fill({"a", "b", "c"});
+    EXPECT_EQ(box.property("currentIndex"), -1);
+}
+
+TEST_F(ComboBox, StartsWithTheFirstRowUnlessToldOtherwise) {
+    Screen screen(R"(
+        TWComboBox { objectName: "first"; model: window.model; textRole: "display" }
+        TWComboBox { objectName: "none"; model: window.model; textRole: "display"; currentIndex: -1 }
+        TWComboBox { objectName: "second"; model: window.model; textRole: "display"; currentIndex: 1 }
+        TWComboBox { objectName: "list"; model: [{ n: "x", v: 5 }, { n: "y", v: 6 }]; textRole: "n"; valueRole: "v" })",
+                  {{"model", QVariant::fromValue(&certificates)}});
+    EXPECT_EQ(screen["first"].property("currentIndex"), -1);
+    fill({"a", "b"});
+    EXPECT_EQ(screen["first"].property("currentIndex"), 0);
+    EXPECT_EQ(screen["none"].property("currentIndex"), -1);
+    EXPECT_EQ(screen["second"].property("currentIndex"), 1);
+    EXPECT_EQ(screen["list"].property("currentText"), "x");
+    EXPECT_EQ(screen["list"].property("currentValue"), 5);
+}
+
+TEST_F(ComboBox, TellsOnlyWhatItsUserChooses) {
+    Screen screen(R"(
+        TWComboBox { objectName: "box"; focus: true; width: 200; model: ["a", "b", "c"]; onActivated: hear(index) })");
+    screen["box"].setProperty("currentIndex", 1);
+    EXPECT_EQ(screen.heard(), "");
+    screen.press(Qt::Key_Down);
+    EXPECT_EQ(screen.heard(), "2");
+    screen.click({20, 16});
+    screen.click({20, 32 + 4 + 4 + 16});
+    EXPECT_EQ(screen.heard(), "0");
+}
+
+TEST(TabBar, IsOneStopOfTabWithArrowsInside) {
+    Screen screen(R"(
+        TWTabBar {
+            objectName: "bar"; width: 300
+            TWTabButton { text: "a" } TWTabButton { text: "b" }
+        }
+        TWButton { y: 100; onClicked: hear("button") })");
+    screen.press(Qt::Key_Tab);
+    screen.press(Qt::Key_Right);
+    EXPECT_EQ(screen["bar"].property("currentIndex"), 1);
+    screen.press(Qt::Key_Tab);
+    screen.press(Qt::Key_Space);
+    EXPECT_EQ(screen.heard(), "button");
+}
+
+TEST(DropDown, OpensAMenuForMouseAndKeyboard) {
+    Screen screen(R"(
+        TWDropDown {
+            focus: true; text: "Add"; menuWidth: 180
+            menu: TWContextMenu {
+                TWContextMenuItem { text: "Resource"; onClicked: hear("resource") }
+                TWContextMenuItem { text: "Server"; onClicked: hear("server") }
+            }
+        })");
+    screen.click({10, 10});
+    screen.click({20, 32 + 4 + 4 + 32 + 16});
+    EXPECT_EQ(screen.heard(), "server");
+    screen.press(Qt::Key_Space);
+    screen.press(Qt::Key_Down);
+    screen.press(Qt::Key_Return);
+    EXPECT_EQ(screen.heard(), "resource");
+}
+
+}  // namespace

@@ -1,0 +1,106 @@
+// Pop-ups and panels: what closes them, and where the keyboard goes.
+#include <gmock/gmock.h>
+
+#include "qmlkit/tests/screen.h"
+
+namespace {
+
+constexpr int longestTransition = 150;
+
+TEST(Popup, LeavesClosingToItsOwner) {
+    Screen screen(R"(
+        TWPopup {
+            objectName: "popup"; footerType: TWPopupFooterType.TwoButton; contentText: "?"
+            onFirstButtonClicked: hear("first")
+            onSecondButtonClicked: hear("second")
+        })");
+    auto& popup = screen["popup"];
+    QMetaObject::invokeMethod(&popup, "open");
+    screen.press(Qt::Key_Return);
+    screen.press(Qt::Key_Escape);
+    screen.click({5, 5});
+    EXPECT_EQ(screen.heard(), "first,second");
+    EXPECT_EQ(popup.property("visible"), true);
+
+    popup.setProperty("focusSecondButton", true);
+    QMetaObject::invokeMethod(&popup, "close");
+    QTest::qWait(longestTransition);
+    QMetaObject::invokeMethod(&popup, "open");
+    screen.press(Qt::Key_Return);
+    EXPECT_EQ(screen.heard(), "second");
+}
+
+TEST(Popup, TellsEscapeWhereTheFooterIsTheScreens) {
+    Screen screen(R"(
+        TWPopup {
+            objectName: "popup"; footerType: TWPopupFooterType.Custom
+            customFooter: Row { TWButton { text: "a"; onClicked: hear("a") } TWButton { text: "b" } }
+            onEscaped: hear("escaped")
+            onFirstButtonClicked: hear("first")
+        })");
+    QMetaObject::invokeMethod(&screen["popup"], "open");
+    screen.press(Qt::Key_Escape);
+    screen.press(Qt::Key_Return);
+    EXPECT_EQ(screen.heard(), "escaped,a");
+}
+
+TEST(Popup, StartsInItsFirstFieldAndGivesTheKeyboardBack) {
+    Screen screen(R"(
+        TWButton { focus: true; onClicked: popup.open() }
+        TWPopup {
+            id: popup
+            contentType: TWPopupContentType.Custom
+            customContentItem: Column {
+                TWText { textFormat: Text.StyledText; text: "no link" }
+                TWTextField { objectName: "field"; onReturnPressed: popup.close() }
+            }
+        })");
+    screen.press(Qt::Key_Return);
+    screen.type("ab");
+    EXPECT_EQ(screen["field"].property("text"), "ab");
+    screen.press(Qt::Key_Return);
+    QTest::qWait(longestTransition);
+    screen["field"].setProperty("text", "");
+    screen.press(Qt::Key_Return);
+    screen.type("c");
+    EXPECT_EQ(screen["field"].property("text"), "c");
+}
+
+TEST(Popup, IsAsHighAsItsContentUnlessToldOtherwise) {
+    Screen screen(R"(
+        TWPopup { objectName: "short"; headerText: "a"; contentText: "b" }
+        TWPopup { objectName: "long"; headerText: "a"; contentText: "b ".repeat(500) }
+        TWPopup { objectName: "set"; height: 220 })");
+    const auto height = [&](const char* name) { return screen[name].property("height").toDouble(); };
+    EXPECT_GT(height("long"), height("short") + 50);
+    EXPECT_EQ(height("set"), 220);
+}
+
+TEST(Panel, HasItsStateAtOnceAndAsksBeforeItsHeaderCloses) {
+    Screen screen(R"(
+        TWPanel {
+            objectName: "panel"; panelOpenedWidth: 300
+            property bool keeps: true
+            aboutToCloseByHeaderButton: function() { hear("asked"); return keeps }
+            onStateChanged: hear(state)
+            Item { objectName: "content"; anchors.fill: parent }
+        })");
+    auto& panel = screen["panel"];
+    const auto call = [&](const char* function) { QMetaObject::invokeMethod(&panel, function); };
+    EXPECT_EQ(panel.property("opened"), false);
+    call("open");
+    EXPECT_EQ(panel.property("opened"), true);
+    EXPECT_EQ(screen["content"].property("width"), 300);
+    call("openToFull");
+    EXPECT_EQ(screen["content"].property("width"), 600);
+    EXPECT_EQ(screen.heard(), "open,fullOpen");
+
+    screen.press(Qt::Key_Escape);
+    EXPECT_EQ(screen.heard(), "asked");
+    panel.setProperty("keeps", false);
+    screen.press(Qt::Key_Escape);
+    EXPECT_EQ(screen.heard(), "asked,close");
+    EXPECT_EQ(panel.property("opened"), false);
+}
+
+}  // namespace

@@ -1,0 +1,122 @@
+// Tables and trees in use.
+#include <gmock/gmock.h>
+
+#include <QElapsedTimer>
+#include <QStandardItemModel>
+#include <QStyleHints>
+
+#include "qmlkit/tests/screen.h"
+
+namespace {
+
+constexpr int rowHeight = 32;
+/// The middle of a row below the header, from 0.
+QPoint row(int number) { return {60, rowHeight * (number + 1) + rowHeight / 2}; }
+
+class Table : public testing::Test {
+protected:
+    Table() {
+        for (const char* name : {"c", "a", "b"}) model.appendRow(new QStandardItem(name));
+    }
+
+    QStandardItemModel model;
+    Screen screen{R"(
+        TWTableView {
+            objectName: "table"; width: 400; height: 300; focus: true
+            sourceModel: window.model
+            onRowDoubleClick: hear("open " + rowInModel)
+            TWTableViewColumn {
+                role: "display"; title: "Name"; enableSort: true
+                customDelegate: TWText { text: customStyleData.value + customStyleData.style.row }
+            }
+            TWTableViewColumn { role: "toolTip"; title: "Hidden"; visible: false }
+
+            function selected() { return selectionSource.selection().join() }
+            selectionSource.onCountChanged: hear("selected " + selected())
+        })",
+                  {{"model", QVariant::fromValue<QObject*>(&model)}}};
+    QObject& table = screen["table"];
+};
+
+TEST_F(Table, SelectsByMouseInRowsOfTheSource) {
+    screen.click(row(0));
+    screen.click(row(2), Qt::ShiftModifier);
+    screen.click(row(1), Qt::ControlModifier);
+    EXPECT_EQ(screen.heard(), "selected 1,selected 1,2,0,selected 1,0");
+    const auto clickTwice = [&] {
+        screen.click(row(2));
+        QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval() + 1);
+        screen.click(row(2));
+        return screen.heard();
+    };
+    QGuiApplication::styleHints()->setMouseDoubleClickInterval(10);
+    EXPECT_EQ(clickTwice(), "selected 0,selected ");
+    table.setProperty("deselectingInSingleMode", false);
+    EXPECT_EQ(clickTwice(), "selected 0");
+}
+
+TEST_F(Table, OpensRowsByDoubleClickAndReturn) {
+    screen.click(row(0));
+    screen.heard();
+    QTest::mouseDClick(&screen.window(), Qt::LeftButton, {}, row(2));
+    screen.press(Qt::Key_Up);
+    screen.press(Qt::Key_Return);
+    screen.press(Qt::Key_Home);
+    screen.press(Qt::Key_Enter);
+    EXPECT_EQ(screen.heard(), "open 0,open 2,open 1");
+}
+
+TEST_F(Table, SortsByItsHeader) {
+    screen.click({40, 16});
+    EXPECT_EQ(table.property("sortIndicatorOrder"), Qt::DescendingOrder);
+    screen.click(row(0));
+    EXPECT_EQ(screen.heard(), "selected 0");
+}
+
+TEST_F(Table, SharesItsWidthAmongColumns) {
+    Screen screen(R"(
+        TWTableView {
+            objectName: "table"; width: 402
+            TWTableViewColumn { width: 50 }
+            TWTableViewColumn { width: 100; visible: false }
+            TWTableViewColumn { minimumWidth: 100 }
+            TWTableViewColumn { minimumWidth: 50 }
+        })");
+    const auto widths = [&] {
+        return screen["table"].property("columnWidths").value<QJSValue>().toString().toStdString();
+    };
+    EXPECT_EQ(widths(), "50,0,200,150");
+    screen["table"].setProperty("width", 152);
+    const auto narrow = widths();
+    EXPECT_TRUE(narrow.starts_with("50,0,") && narrow.ends_with(",50")) << narrow;
+}
+
+TEST(Tree, IsUsedByMouseAndKeyboard) {
+    QStandardItemModel model;
+    for (const char* name : {"A", "B"}) {
+        model.appendRow(new QStandardItem(name));
+        model.item(model.rowCount() - 1)->appendRow(new QStandardItem("child"));
+    }
+    Screen screen(R"(
+        TWTreeView {
+            objectName: "tree"; width: 400; height: 300; focus: true
+            sourceModel: window.model
+            onRowDoubleClick: hear("open " + sourceModel.data(index))
+            selection.onCurrentChanged: hear(window.model.data(current))
+            TWTreeViewColumn { role: "display"; title: "Name" }
+        })",
+                  {{"model", QVariant::fromValue<QObject*>(&model)}});
+    screen.click(row(0));
+    screen.press(Qt::Key_Right);
+    screen.press(Qt::Key_Right);
+    screen.press(Qt::Key_Return);
+    screen.press(Qt::Key_Left);
+    screen.press(Qt::Key_Left);
+    screen.press(Qt::Key_Down);
+    EXPECT_EQ(screen.heard(), "A,child,open child,A,B");
+    screen.click({18, row(1).y()});  // the arrow of B
+    screen.click(row(2));
+    EXPECT_EQ(screen.heard(), "child");
+}
+
+}  // namespace
