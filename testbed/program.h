@@ -22,9 +22,9 @@ namespace testbed {
 /// One of them at work. It runs until the object goes, or the thread that made it.
 class Process {
 public:
-    /// The folder's name and what its `--help` tells.
+    /// The folder's name, or the path of a program of the system, and what its `--help` tells.
     Process(const std::string& name, std::vector<std::string> arguments) {
-        arguments.insert(arguments.begin(), TESTBED_PROGRAMS "/" + name);
+        arguments.insert(arguments.begin(), std::filesystem::path(TESTBED_PROGRAMS) / name);
         std::vector<char*> line;
         for (auto& argument : arguments) line.push_back(argument.data());
         line.push_back(nullptr);

@@ -8,6 +8,7 @@
 #include "core/config/config.h"
 #include "core/keys/keystoragefs.h"
 #include "core/keys/keystoragepkcs11.h"
+#include "core/keys/keystoragerutoken.h"
 #include "core/log/log.h"
 #include "core/messages/key.h"
 #include "core/users/personals.h"
@@ -39,6 +40,8 @@ std::unique_ptr<KeyStorage> makeStorage(const std::string& user, const std::stri
             return std::make_unique<KeyStorageFS>(KvrParamsStruct().keyStorePath, type);
         case KeyStorage::TLS_RES:
             return std::make_unique<KeyStorageFS>(Personals(user, path).KeyResPath(), type);
+        case KeyStorage::RUTOKEN:
+            return std::make_unique<KeyStorageRuToken>(path, secret);
         case KeyStorage::JACARTA:
         case KeyStorage::ESMART:
         case KeyStorage::RUTOKEN_P11:

@@ -3,15 +3,10 @@
 #include <map>
 #include <memory>
 
-#include "common/secret.h"
+#include "core/keys/logins.h"
 #include "core/keys/p11utils.h"
 
 struct P11Module::Shared {
-    struct Login {
-        int users = 0;
-        kvr::Secret pin;
-    };
-
     static Shared& of(int tokenType) {
         static std::mutex lock;
         static std::map<int, Shared> families;
@@ -23,7 +18,7 @@ struct P11Module::Shared {
     int users = 0;
     std::unique_ptr<P11Loader> loader;
     bool started = false;
-    std::map<CK_SLOT_ID, Login> logins;
+    Logins logins;
 };
 
 P11Module::P11Module(int tokenType) : shared_(Shared::of(tokenType)) {
@@ -40,7 +35,6 @@ P11Module::~P11Module() {
     if (--shared_.users) return;
     if (shared_.started) shared_.loader->functions()->C_Finalize(nullptr);
     shared_.started = false;
-    shared_.logins.clear();
     shared_.loader.reset();
 }
 
@@ -58,21 +52,16 @@ void* P11Module::vendorFunction(const char* name) const {
     return shared_.loader->vendorFunction(name);
 }
 
-CK_RV P11Module::login(CK_SLOT_ID slot, CK_SESSION_HANDLE session, std::string_view pin) {
-    kvr::Secret given(pin);
-    Shared::Login& login = shared_.logins[slot];
-    CK_RV result = (*this)->C_Login(session, CKU_USER, given.data(), given.size());
+CK_RV P11Module::login(const std::string& serial, CK_SESSION_HANDLE session, std::string_view pin) {
+    kvr::Secret secret(pin);
+    if (!shared_.logins.admits(serial, secret)) return CKR_PIN_INCORRECT;
+    CK_RV result = (*this)->C_Login(session, CKU_USER, secret.data(), secret.size());
     // The module says so whatever the PIN.
-    if (result == CKR_USER_ALREADY_LOGGED_IN && login.users > 0)
-        result = given == login.pin ? CKR_OK : CKR_PIN_INCORRECT;
-    if (result != CKR_OK) return result;
-    login.pin = std::move(given);
-    ++login.users;
-    return CKR_OK;
+    if (result == CKR_USER_ALREADY_LOGGED_IN && shared_.logins.contains(serial)) result = CKR_OK;
+    if (result == CKR_OK) shared_.logins.add(serial, secret);
+    return result;
 }
 
-void P11Module::logout(CK_SLOT_ID slot, CK_SESSION_HANDLE session) {
-    if (--shared_.logins[slot].users > 0) return;
-    shared_.logins.erase(slot);
-    (*this)->C_Logout(session);
+void P11Module::logout(const std::string& serial, CK_SESSION_HANDLE session) {
+    if (shared_.logins.remove(serial)) (*this)->C_Logout(session);
 }

@@ -8,6 +8,7 @@
 #include <p11-kit/pkcs11.h>
 
 #include <mutex>
+#include <string>
 #include <string_view>
 
 #include "core/easy_net/randommethod.h"
@@ -37,9 +38,9 @@ public:
     void* vendorFunction(const char* name) const;
 
     /// Joins whoever is logged in, provided that the PIN is the same.
-    CK_RV login(CK_SLOT_ID slot, CK_SESSION_HANDLE session, std::string_view pin);
+    CK_RV login(const std::string& serial, CK_SESSION_HANDLE session, std::string_view pin);
     /// After a successful login.
-    void logout(CK_SLOT_ID slot, CK_SESSION_HANDLE session);
+    void logout(const std::string& serial, CK_SESSION_HANDLE session);
 
 private:
     struct Shared;

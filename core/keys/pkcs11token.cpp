@@ -82,11 +82,11 @@ int PKCS11Token::login(const std::string& serial, std::string_view pin) {
                        module_->C_OpenSession(slot, CKF_SERIAL_SESSION | CKF_RW_SESSION, nullptr,
                                               nullptr, &session_)))
             return -3;
-        if (!succeeded("C_Login", module_.login(slot, session_, pin))) {
+        if (!succeeded("C_Login", module_.login(serial, session_, pin))) {
             module_->C_CloseSession(session_);
             return -4;
         }
-        slot_ = slot;
+        serial_ = serial;
         return 0;
     }
     return -11;
@@ -94,10 +94,10 @@ int PKCS11Token::login(const std::string& serial, std::string_view pin) {
 
 void PKCS11Token::logout() {
     const P11Module::Turn turn(module_);
-    if (!slot_) return;
-    module_.logout(*slot_, session_);
+    if (serial_.empty()) return;
+    module_.logout(serial_, session_);
     module_->C_CloseSession(session_);
-    slot_.reset();
+    serial_.clear();
     keys_.clear();
 }
 
@@ -109,7 +109,7 @@ const PKCS11Token::Key* PKCS11Token::find(std::uint32_t index) const {
 /// False when there may be more than could be read.
 bool PKCS11Token::readAll() {
     keys_.clear();
-    if (!slot_) return false;
+    if (serial_.empty()) return false;
     auto wanted = mark();
     if (!succeeded("C_FindObjectsInit",
                    module_->C_FindObjectsInit(session_, wanted.data(), wanted.size())))

@@ -58,7 +58,7 @@ private:
 
     const int tokenType_;
     P11Module module_;
-    std::optional<CK_SLOT_ID> slot_;  // logged in there
+    std::string serial_;  // of the token to which it is logged in
     CK_SESSION_HANDLE session_ = 0;
     std::vector<Key> keys_;  // what the last reading found, until something changes
 };

@@ -6,6 +6,7 @@
 
 #include "common/text.h"
 #include "core/keys/pkcs11token.h"
+#include "core/keys/rutoken.h"
 #include "core/log/log.h"
 #include "core/messages/key.h"
 
@@ -36,8 +37,12 @@ unsigned StoragesManager::getStoragesList(std::vector<StorageInfo>& list, bool r
     return static_cast<unsigned>(list.size());
 }
 
-unsigned StoragesManager::getRutokenStoragesList(std::vector<StorageInfo>&) {
-    return 0;
+unsigned StoragesManager::getRutokenStoragesList(std::vector<StorageInfo>& list) {
+    const auto serials = RuToken::readerList();
+    for (const std::string& serial : serials)
+        list.push_back(
+            fillStorageInfo(KeyStorage::RUTOKEN, serial, RuToken::printableName(serial)));
+    return static_cast<unsigned>(serials.size());
 }
 
 unsigned StoragesManager::getTokenStoragesList(std::vector<StorageInfo>& list) {

@@ -227,6 +227,23 @@ TEST_F(KeyFiles, KeysOfOlderProgramsAreListedByName) {
     EXPECT_EQ(open()->GetImportedKey(container, list[1].path), 312);
 }
 
+TEST(StoragesManager, ShowsARutokenOnce) {
+    using Info = StoragesManager::StorageInfo;
+    const auto unique = [](std::vector<Info> list) {
+        StoragesManager::makeUniqueStoragesList(list);
+        std::vector<std::string> names;
+        for (const Info& storage : list) names.push_back(storage.printableName);
+        return names;
+    };
+    const Info card{"", "Rutoken [00:1A:2B:3C]", KeyStorage::RUTOKEN},
+        same{"", "Rutoken ECP [ 001a2b3c ]", KeyStorage::RUTOKEN_P11},
+        other{"", "Rutoken ECP [ 001a2b3d ]", KeyStorage::RUTOKEN_P11},
+        foreign{"", "JaCarta [ 001a2b3c ]", KeyStorage::JACARTA};
+    EXPECT_THAT(unique({card, same, other, foreign}),
+                ElementsAre(card.printableName, other.printableName, foreign.printableName));
+    EXPECT_THAT(unique({same, other}), ElementsAre(same.printableName, other.printableName));
+}
+
 TEST_F(KeyFiles, EveryKindHasItsFolder) {
     fs::create_directories("/etc/kvr/key");
     for (const auto& [type, folder] : {std::pair(KeyStorage::SEED_FS, "/home/ann/.kvr/seed"),

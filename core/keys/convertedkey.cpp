@@ -1,0 +1,27 @@
+#include "core/keys/convertedkey.h"
+
+#include <iostream>
+#include <memory>
+
+#include "core/messages/key.h"
+#include "core/messages/result.h"
+
+void KavrelKeyContainerConverterObserver::onKeyContainerConvertSuccess(
+    const std::string& container) {
+    if (storageType == KeyStorage::IBUTTON && askiButton() != 0) return result(1097);
+    const std::unique_ptr<KeyStorage> storage(
+        KeyStorage::Open(pContext, storageName, storageSecret, storageType));
+    if (!storage) return result(1087);
+    SecContainer item{std::string_view(container)};
+    item.append(SecContainer(std::string_view(containerName)));
+    result(storage->Add(item) < 0 ? 1009 : 0);
+}
+
+void KavrelKeyContainerConverterObserver::onKeyContainerConvertError(Error) {
+    result(1086);
+}
+
+void KavrelKeyContainerConverterObserver::result(int code) {
+    std::cout << (code ? kvr::messages::error_string(code) : kvr::messages::import_key_success())
+              << std::endl;
+}

@@ -1,0 +1,149 @@
+#include <gmock/gmock.h>
+
+#include <memory>
+
+#include "common/keyfile.h"
+#include "core/keys/storagesmanager.h"
+#include "testbed/keys/keys.h"
+#include "testbed/machine/card.h"
+#include "testbed/machine/machine.h"
+
+using testbed::Card;
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::Field;
+
+namespace {
+
+SecContainer key(std::size_t size, char fill) {
+    return SecContainer(std::string(size, fill));
+}
+
+class KeyCards : public testing::Test {
+protected:
+    static void SetUpTestSuite() {
+        try {
+            testbed::enterOwnMachine();
+            ready_ = true;
+        } catch (const std::exception& error) {
+            std::puts(error.what());
+        }
+    }
+    void SetUp() override {
+        if (!ready_) GTEST_SKIP() << "needs the right to have a machine of its own";
+        card.emplace();
+    }
+
+    std::unique_ptr<KeyStorage> open(std::string_view pin = Card::pin) {
+        return std::unique_ptr<KeyStorage>(
+            KeyStorage::Open(&context, Card::serial, pin, KeyStorage::RUTOKEN));
+    }
+    static std::string contents(KeyStorage& storage, int index, int length = -1) {
+        SecContainer out;
+        const int result = storage.Get(out, index, length);
+        return result < 0 ? std::to_string(result) : std::string(out.text());
+    }
+    static std::list<int> indexes(KeyStorage& storage) {
+        std::list<int> list;
+        storage.List(list);
+        return list;
+    }
+
+    std::optional<Card> card;
+    Context context;
+
+private:
+    static inline bool ready_ = false;
+};
+
+TEST_F(KeyCards, AreListedAndKeepKeys) {
+    std::vector<StoragesManager::StorageInfo> list;
+    EXPECT_EQ(StoragesManager::getStoragesList(list, true), 1u);
+    EXPECT_THAT(list,
+                ElementsAre(AllOf(
+                    Field(&StoragesManager::StorageInfo::mountPoint, Card::serial),
+                    Field(&StoragesManager::StorageInfo::printableName, "Rutoken [00:1A:2B:3C]"),
+                    Field(&StoragesManager::StorageInfo::type, KeyStorage::RUTOKEN))));
+
+    const auto storage = open();
+    ASSERT_NE(storage, nullptr);
+    EXPECT_THAT(indexes(*storage), ElementsAre());
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(storage->Add(key(905, 'a' + i)), 0x1000 + i);
+    EXPECT_THAT(indexes(*storage), ElementsAre(0x1000, 0x1001, 0x1002));
+    EXPECT_EQ(contents(*storage, 0x1001), std::string(905, 'b'));
+    EXPECT_EQ(storage->Update(key(905, 'n'), 0x1001, 905), 0);
+    EXPECT_EQ(contents(*storage, 0x1001), std::string(905, 'n'));
+    EXPECT_EQ(storage->Del(0x1001), -1);
+}
+
+TEST_F(KeyCards, GiveBackWhatTheyWereGiven) {
+    const auto storage = open();
+    for (const std::size_t size : {120, 130, 905, 950})
+        for (const std::size_t zeros : {0, 1, 3}) {
+            // Only a key part may end in zeros, not a name.
+            SecContainer container = key(size, 'k');
+            if (size == 120 || size == 905) std::fill_n(container.data() + size - zeros, zeros, 0);
+            const int index = storage->Add(container);
+            EXPECT_EQ(contents(*storage, index), container.text()) << size << ' ' << zeros;
+            EXPECT_EQ(contents(*storage, index, 100), std::string(100, 'k'));
+        }
+}
+
+TEST_F(KeyCards, ThatRefuseKeepTheOldKey) {
+    const auto storage = open();
+    ASSERT_EQ(storage->Add(key(905, 'o')), 0x1000);
+    for (const std::size_t size : {905, 1100})
+        for (const int writes : {0, 1, 3}) {
+            card->commands.refuseAfter = writes;
+            EXPECT_EQ(storage->Update(key(size, 'n'), 0x1000, -1), -1110) << size << ' ' << writes;
+            EXPECT_EQ(contents(*storage, 0x1000), std::string(905, 'o')) << size << ' ' << writes;
+            card->commands.refuseAfter = writes;
+            EXPECT_EQ(storage->Add(key(size, 'n')), -1);
+            EXPECT_THAT(indexes(*storage), ElementsAre(0x1000));
+        }
+    EXPECT_EQ(storage->Update(key(1100, 'n'), 0x1000, -1), 0);
+    EXPECT_EQ(contents(*storage, 0x1000), std::string(1100, 'n'));
+    for (const int index : {0x0FFF, 0x1001})
+        EXPECT_EQ(storage->Update(key(905, 'n'), index, -1), -1085);
+}
+
+TEST_F(KeyCards, AreSharedByAllWhoKnowThePin) {
+    EXPECT_EQ(open(""), nullptr);
+    EXPECT_EQ(card->commands.wrongPins, 0);
+    EXPECT_EQ(open("87654321"), nullptr);
+    EXPECT_EQ(card->commands.wrongPins, 1);
+
+    const auto storage = open();
+    ASSERT_EQ(storage->Add(key(905, 'k')), 0x1000);
+    EXPECT_EQ(open("87654321"), nullptr);
+    EXPECT_EQ(card->commands.wrongPins, 1);
+    EXPECT_EQ(contents(*open(), 0x1000), std::string(905, 'k'));
+    EXPECT_EQ(contents(*storage, 0x1000), std::string(905, 'k'));
+}
+
+TEST_F(KeyCards, HoldKeysOfOlderPrograms) {
+    const auto tag = kvr::keyfile::bytes<64>("magic");
+    const auto body = kvr::keyfile::bytes<32>("internal_key"),
+               mixer = kvr::keyfile::bytes<32>("new_key");
+    testbed::Bytes file(8);
+    testbed::append(file, testbed::keyFile({tag, body, mixer}, "password", testbed::Bytes(8),
+                                           testbed::Bytes(32), u"Иванов"));
+    card->commands.put({0x5419, 0x0001}, file);
+    card->commands.put({0x5419, 0x0002}, testbed::Bytes(320, 'x'));
+    card->commands.put({0x3010, 0x0005}, testbed::Bytes(120, 'd'));
+
+    const auto storage = open();
+    std::vector<KeyStorage::key_param> list;
+    ASSERT_EQ(storage->ImportedList(list), 1);
+    EXPECT_EQ(list[0].name, "Иванов");
+    SecContainer container;
+    EXPECT_EQ(storage->GetImportedKey(container, list[0].path), 312);
+    EXPECT_EQ(contents(*storage, 0x10005), std::string(120, 'd'));
+    for (const int index : {-1, 0x1005, 0x20000}) EXPECT_EQ(contents(*storage, index), "-1");
+    EXPECT_THAT(indexes(*storage), ElementsAre());
+
+    card->commands.put({0x5419, 0x0003}, testbed::Bytes(7, 'x'));
+    EXPECT_EQ(storage->ImportedList(list), -1);
+}
+
+}  // namespace
