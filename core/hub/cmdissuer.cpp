@@ -49,10 +49,18 @@ CmdIssuer::CmdIssuer(HUI* owner, std::string peer, const std::string& ownPath)
 }
 
 CmdIssuer::~CmdIssuer() {
+    Close();
+}
+
+void CmdIssuer::Close() {
     owner = nullptr;
-    ending = true;
+    {
+        const std::lock_guard lock(repliesMutex);
+        ending = true;
+    }
+    arrived.notify_all();
     socket.shutdown();
-    receiver.join();
+    if (receiver.joinable()) receiver.join();
 }
 
 // --- requests
@@ -73,7 +81,7 @@ int CmdIssuer::Put(const Message& request) {
                 return 0;
         }
     }
-    return -1022;
+    return ending ? -1080 : -1022;
 }
 
 int CmdIssuer::Send(const Message& message) {
@@ -109,7 +117,8 @@ bool CmdIssuer::await(Reply& reply, const Message& request) {
     for (auto pause = look;;) {
         {
             std::unique_lock lock(repliesMutex);
-            arrived.wait_for(lock, pause, [this] { return !replies.empty(); });
+            arrived.wait_for(lock, pause, [this] { return ending || !replies.empty(); });
+            if (ending) return false;
             if (!replies.empty()) {
                 reply = std::move(replies.front());
                 replies.pop_front();
@@ -139,6 +148,7 @@ void CmdIssuer::Clear() {
 
 /// Answers the number of bytes sent.
 int CmdIssuer::Transmit(const Message& message) {
+    if (ending) return 0;
     if (message.type() != MessageType::Statistics)
         kvr::log::debug("CmdIssuer::%s: peer=%s messageType=%d payloadSize=%u payloadString=`%s`") %
             "Transmit" % peer % message.type() % message.Header()->length % loggable(message);

@@ -39,8 +39,11 @@ public:
                        const std::string& ownPath = {});
     CmdIssuer(const CmdIssuer&) = delete;
     CmdIssuer& operator=(const CmdIssuer&) = delete;
-    /// Waits for a callback that runs.
     virtual ~CmdIssuer();
+
+    /// Ends all requests that wait, at once; later ones fail like those that reach no service.
+    /// Waits for a callback that runs.
+    void Close();
 
     /// Sends a request and waits for its result: 0 or what the service answers, -1080 when it
     /// cannot be reached, -1022 when it is silent for a minute. While a Connect waits, the owner's

@@ -58,15 +58,17 @@ HUI::~HUI() {
 
 void HUI::initCmdIface() {
     closeCmdIface();
+    closed = false;
     cfgsIssuer = std::make_shared<CmdIssuer>(this, "/tmp/kvrcfgs.soc");
     cmdmIssuer = std::make_shared<CmdIssuer>(this, "/tmp/kvrcmdm.soc");
     tlsIssuer = tlsGateways(this);
 }
 
 void HUI::closeCmdIface() {
-    tlsIssuer.reset();
-    cmdmIssuer.reset();
-    cfgsIssuer.reset();
+    closed = true;
+    // Other threads may be using them.
+    for (const auto& issuer : {tlsIssuer, cmdmIssuer, cfgsIssuer})
+        if (issuer) issuer->Close();
 }
 
 // --- commands
@@ -106,7 +108,10 @@ bool HUI::acquireLock(int command) {
         if (commandLock.tryAcquire()) return true;
         if (attempt % 2)
             kvr::log::debug("HUI::%s: Waiting for lock to free (cmd=%d)") % "SendCommand" % command;
-        if (commandLock.tryAcquireFor(std::chrono::seconds(1))) return true;
+        for (int tenth = 0; tenth < 10; ++tenth) {
+            if (closed) return false;
+            if (commandLock.tryAcquireFor(std::chrono::milliseconds(100))) return true;
+        }
     }
     kvr::log::info("HUI::%s: Failed to obtain lock (cmd=%d)") % "SendCommand" % command;
     return false;

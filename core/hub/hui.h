@@ -194,8 +194,10 @@ protected:
     /// Keeps what the messages Finish and Session report, for the command Statistics.
     void remember(const Message& message);
 
-    /// Ends the way to the service. A program calls this first in its destructor, after it has
-    /// ended all questions to the user: no message may reach a program that is half gone.
+    /// Ends the way to the service, and with it the commands that other threads run: those that
+    /// wait for the service or for their turn fail at once. A program calls this first in its
+    /// destructor, after it has ended all questions to the user: no message may reach a program
+    /// that is half gone.
     void closeCmdIface();
 
     /// What a waiting Connect sends to the service next. Set it last: the password and the choice
@@ -309,6 +311,7 @@ private:
     static bool isToken(std::int32_t storageType);  // whether it wants a PIN
 
     CommandLock commandLock;
+    std::atomic<bool> closed = false;  // the way to the service
 };
 
 }  // namespace UserInterface

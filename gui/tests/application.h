@@ -18,13 +18,15 @@ inline void startApplication() {
 
 /// Handles events until the condition holds. False: that did not happen within 10 seconds.
 inline bool await(const std::function<bool()>& condition) {
+    bool holds = false;
     QEventLoop loop;
     QTimer look;
     QObject::connect(&look, &QTimer::timeout, &loop, [&] {
-        if (condition()) loop.quit();
+        holds = holds || condition();
+        if (holds) loop.quit();
     });
     look.start(1);
     QTimer::singleShot(std::chrono::seconds(10), &loop, &QEventLoop::quit);
     loop.exec();
-    return condition();
+    return holds;
 }
