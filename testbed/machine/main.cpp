@@ -16,8 +16,9 @@ constexpr const char* help =
 
 Runs a command, or a shell, on a machine of its own: it has the software of this one, but an empty
 network and empty folders for everything that changes. Both gateways and the service run there, and
-the user's new home holds the profile "Password". Whatever happens there, nothing is left behind.
-Needs root; the command does not get it.
+the user's new home holds a profile for each way to connect: "Password", "Certificate" and "K3". All
+of them lead to 10.8.0.1, which answers pings. Nothing is left behind. Needs root; the command does
+not get it.
 
   --user NAME     whose command it is (ivan)
   --keep PATH     a file or folder of /tmp, /home or /root that the command needs, such as

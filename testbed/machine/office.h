@@ -14,16 +14,21 @@ class Office {
 public:
     Office();
 
-    /// Profiles in the user's home, whose home is new:
-    ///   Password      a login and a password, which is stored
+    /// What the profiles connect with. Nothing is asked: all passwords are stored.
+    static constexpr const char* profiles[] = {
+        "Password",     // a login and a password
+        "Certificate",  // a certificate, at the same gateway
+        "K3",           // a certificate, at the older gateway
+    };
+    /// In a user's new home.
     void storeProfiles(const std::string& user) const;
 
     /// Behind the gateways; it answers pings.
     static constexpr const char* address = "10.8.0.1";
 
 private:
-    const std::filesystem::path files_ = certificates("2012-256");
-    const Program k4_;
+    const std::filesystem::path files_ = certificates("2012-256"), older_ = certificates("2001");
+    const Program k4_, k3_;
     const Process service_;
 };
 

@@ -1,5 +1,11 @@
 #include "testbed/service/configuration.h"
 
+#include <algorithm>
+#include <nlohmann/json.hpp>
+
+#include "common/base64.h"
+#include "core/certs/certchain.h"
+#include "core/certs/certprocessor.h"
 #include "core/log/log.h"
 #include "core/settings/generalsettings.h"
 #include "core/settings/globalsettings.h"
@@ -10,10 +16,23 @@
 namespace service {
 namespace {
 
+using nlohmann::json;
+
 constexpr int accessDenied = -1, unknownError = -14, badParameters = -22;
 
+int addAuthorities(const std::string& base64) {
+    Context context;
+    const std::string bytes = kvr::decode64(base64);
+    return kvr::CertChain(&context, SecContainer(bytes), CertStorage::CaCerts).Store();
+}
+
+int deleteAuthority(int index) {
+    Context context;
+    return UserInterface::CertProcessor(&context, CertStorage::CaCerts).Del(index);
+}
+
 template <class Settings>
-int save(const nlohmann::json& data) {
+int save(const json& data) {
     Settings settings;
     return settings.fromJson(data) && settings.saveConfig() ? 0 : unknownError;
 }
@@ -33,19 +52,25 @@ int forgetProxyPassword() {
 void Configuration::handle(const std::shared_ptr<Client>& client, std::uint32_t type,
                            Reader content) {
     Request request(client);
+    const auto what = static_cast<Change>(type);
     try {
-        const auto json = nlohmann::json::parse(content.text(content.left()));
-        const std::string user = json.at("user");
-        // Some requests name nobody.
-        if (!user.empty() && !mayActFor(*client, user)) return request.finish(accessDenied);
-        request.finish(change(static_cast<Change>(type), user, json.at("data")));
-    } catch (const nlohmann::json::exception&) {  // which may quote a password
-        request.finish(badParameters);
+        const json wish = json::parse(content.text(content.left()));
+        std::string user = wish.at("user");
+        if (user.empty()) user = nameOf(*client);  // as front ends do in some requests
+        if (!mayActFor(*client, user)) return request.finish(accessDenied);
+        // Indexes of new entries are no news.
+        request.finish(std::min(change(what, user, wish.at("data")), 0));
+    } catch (const json::exception&) {  // which may quote a password
+        return request.finish(badParameters);
     }
 }
 
-int Configuration::change(Change what, const std::string& user, const nlohmann::json& data) {
+int Configuration::change(Change what, const std::string& user, const json& data) {
     switch (what) {
+        case Change::AddAuthority:
+            return addAuthorities(data);
+        case Change::DeleteAuthority:
+            return deleteAuthority(data);
         case Change::ProxySettings:
             return save<ProxySettings>(data);
         case Change::ForgetProxyPassword:

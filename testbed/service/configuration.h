@@ -2,7 +2,8 @@
 #pragma once
 
 #include <memory>
-#include <nlohmann/json.hpp>
+#include <nlohmann/json_fwd.hpp>
+#include <string>
 
 #include "testbed/service/client.h"
 #include "testbed/service/reader.h"

@@ -8,6 +8,7 @@
 
 #include "core/config/records.h"
 #include "core/secrets/kvr_mask_scontainer.h"
+#include "k3crypto/auth/seccontainer.h"
 #include "testbed/service/options.h"
 
 namespace service {
@@ -22,7 +23,7 @@ struct End {
         WrongOneTimePassword,
     };
     Cause cause = ForGood;
-    int result = 0;      // an error code of the message catalogue, or 0
+    int result = 0;      // an error code of the message catalogue
     std::string reason;  // for the user
 };
 
@@ -46,9 +47,9 @@ public:
     virtual void onUp() = 0;
     /// Comes once, and last.
     virtual void onEnd(End end) = 0;
-    /// Whether to go on with a gateway that shows this certificate, in DER. `verified`: an
-    /// authority vouches that it belongs there.
-    virtual bool accepts(const std::string& certificate, bool verified) = 0;
+    /// What speaks against a gateway that shows this certificate, in DER: 0, or an error code of
+    /// the message catalogue. `verified`: an authority vouches that it belongs there.
+    virtual int objectionTo(const SecContainer& certificate, bool verified) = 0;
     /// Nothing: the user has none.
     virtual std::optional<KvrSecContainer> oneTimePassword() = 0;
 
@@ -65,13 +66,16 @@ public:
     virtual Traffic traffic() const = 0;
 };
 
-// Start one attempt to connect with a profile through one of its gateways' addresses. Options and
-// owner outlive the connection.
-std::unique_ptr<Connection> connectK3(const _Account& profile,
-                                      const ConnectionConfigStruct& address, const Options& options,
-                                      Owner& owner);
-std::unique_ptr<Connection> connectK4(const _Account& profile,
-                                      const ConnectionConfigStruct& address, const Options& options,
-                                      Owner& owner);
+/// What an attempt to connect goes by.
+struct Plan {
+    const std::string user;
+    const _Account profile;
+    const ConnectionConfigStruct address;  // one of the profile's gateways
+    const Options options;
+};
+
+// Start one attempt. They throw a Failure when the profile lacks something.
+std::unique_ptr<Connection> connectK3(const Plan& plan, Owner& owner);
+std::unique_ptr<Connection> connectK4(const Plan& plan, Owner& owner);
 
 }  // namespace service

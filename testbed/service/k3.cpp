@@ -6,7 +6,11 @@
 #include "core/log/log.h"
 #include "core/messages/engine.h"
 #include "k3proto/client.h"
+#include "k3proto/services.h"
+#include "testbed/service/failure.h"
 #include "testbed/service/gateway.h"
+#include "testbed/service/identity.h"
+#include "testbed/service/trust.h"
 #include "testbed/tunnel/device.h"
 
 namespace service {
@@ -68,12 +72,13 @@ K3Proto::ProxyAuth authOf(const std::string& name) {
     return K3Proto::ProxyAuth::NoAuth;
 }
 
-K3Proto::ConnectionParams paramsOf(const _Account& profile, const ConnectionConfigStruct& address) {
+K3Proto::ConnectionParams paramsOf(const Plan& plan) {
+    const ConnectionConfigStruct& address = plan.address;
     const _proxy_params& proxy = address.proxy;
     K3Proto::ConnectionParams params;
     params.serverAddress = address.address;
     params.serverPort = address.isTcp ? address.tcpPort : address.udpPort;
-    params.localPort = profile.connection.params.localPort;
+    params.localPort = plan.profile.connection.params.localPort;
     params.transport = address.isTcp ? K3Proto::Transport::Tcp : K3Proto::Transport::Udp;
     params.useProxy = !proxy.address.empty();
     params.proxyParams = {proxy.address, proxy.port, authOf(proxy.auth), proxy.login,
@@ -81,16 +86,37 @@ K3Proto::ConnectionParams paramsOf(const _Account& profile, const ConnectionConf
     return params;
 }
 
+std::string text(const auto& bytes) {
+    return {bytes.begin(), bytes.end()};
+}
+
+K3Proto::ProtoVersion versionOf(const SecContainer& certificate) {
+    std::string text;
+    unsigned int time;
+    K3Proto::ProtoVersion version{};
+    K3Proto::getX509CertDescription(certificate.data(), certificate.size(), text, text, text, text,
+                                    text, text, text, text, &time, &time, &version);
+    return version;
+}
+
 class K3Connection final : public Connection,
                            K3Proto::ICredProvider,
                            K3Proto::IStatusMonitor,
                            K3Proto::IDataMonitor {
 public:
-    K3Connection(const _Account& profile, const ConnectionConfigStruct& address,
-                 const Options& options, Owner& owner)
-        : options_(options), owner_(owner), client_(options.fake, *this, *this, this) {
-        client_.connect(paramsOf(profile, address), profile.name, "", "", "",
-                        static_cast<int>(profile.connection.params.disconnectOnTimeout), 0, 0);
+    K3Connection(const Plan& plan, Owner& owner)
+        : plan_(plan), owner_(owner), client_(plan.options.fake, *this, *this, this) {
+        auto params = paramsOf(plan_);
+        std::string certificate, authorities;
+        if (!plan_.options.fake) {
+            const SecContainer& own = identity_.emplace(plan_).certificate();
+            certificate = text(own);
+            authorities = text(issuersOf(own));
+            params.protoVersion = versionOf(own);
+        }
+        const auto timeout = plan_.profile.connection.params.disconnectOnTimeout;
+        client_.connect(params, plan_.profile.name, certificate, authorities, "",
+                        static_cast<int>(timeout), 0, 0);
     }
 
     void close() override { client_.disconnect(); }
@@ -100,14 +126,26 @@ public:
     }
 
 private:
-    bool getCredentials(const K3Proto::ClientId&, K3Proto::Credentials&) override {
-        return options_.fake;
+    bool getCredentials(const K3Proto::ClientId&, K3Proto::Credentials& out) override try {
+        if (plan_.options.fake) return true;
+        KvrSecContainer password;
+        plan_.profile.userConfig.password.getPasswdContainer(password);
+        out = {text(identity_->key()), text(password)};
+        return true;
+    } catch (const Failure& failure) {
+        objection_ = failure.result;
+        return false;
     }
     void afterCredentials() override {}
-    bool storeKeyContainer(const void*, std::size_t) override { return true; }
+    bool storeKeyContainer(const void* data, std::size_t length) override {
+        return identity_->replaceKey({static_cast<const unsigned char*>(data), length});
+    }
     bool acceptServerCert(const std::string& certificate, const std::string&,
-                          const std::vector<std::string>&, bool verified) override {
-        return owner_.accepts(certificate, verified);
+                          const std::vector<std::string>& chain, bool verified) override {
+        // The engine knows the issuers of the user only.
+        const bool known = verified || isTrusted(chain);
+        objection_ = owner_.objectionTo(SecContainer(certificate), known);
+        return objection_ == 0;
     }
 
     void onSocketCreated(int) override {}
@@ -115,23 +153,27 @@ private:
         owner_.onProgress(k3proto_enum_string(stage));
     }
     void onConnected(const K3Proto::IpConfig& config) override try {
-        if (!options_.fake) open(config);
+        if (!plan_.options.fake) open(config);
         owner_.onUp();
     } catch (const std::exception& error) {
-        kvr::log::error("Device %s: %s") % options_.device % error.what();
+        kvr::log::error("Device %s: %s") % plan_.options.device % error.what();
         error_ = Error::InternalFatalError;
         client_.disconnect();
     }
     void onReconnecting(Error) override {}
     void onFailed(Error error) override {
         error_ = error;
-        if (options_.fake) onDisconnected();  // nothing else follows
+        if (plan_.options.fake) onDisconnected();  // nothing else follows
     }
     void onNotify(Error notice) override { owner_.onProgress(k3proto_enum_string(notice)); }
     void onDisconnected() override {
         device_.reset();
-        if (!error_) return owner_.onEnd({End::ForGood, -3000, {}});
-        owner_.onEnd({causeOf(*error_), resultOf(*error_), k3proto_enum_string(*error_)});
+        if (objection_ != 0)
+            owner_.onEnd({End::ForGood, objection_, kvr::messages::error_string(objection_)});
+        else if (error_)
+            owner_.onEnd({causeOf(*error_), resultOf(*error_), k3proto_enum_string(*error_)});
+        else
+            owner_.onEnd({End::ForGood, -3000, {}});
     }
     void onData(const char* data, std::size_t length) override {
         if (device_) device_->write(reinterpret_cast<const unsigned char*>(data), length);
@@ -140,20 +182,22 @@ private:
     void open(const K3Proto::IpConfig& config) {
         std::vector<testbed::Network> routed;
         for (const auto& [net, prefix] : config.protectedNetworks) routed.push_back({net, prefix});
-        device_.emplace(options_.device);
+        device_.emplace(plan_.options.device);
         device_->up(
             {config.address, 32}, routed,
             [this](const unsigned char* packet, std::size_t length) {
                 client_.sendData(reinterpret_cast<const char*>(packet), length);
             },
             [this](const std::string& text) {
-                kvr::log::error("Device %s: %s") % options_.device % text;
+                kvr::log::error("Device %s: %s") % plan_.options.device % text;
                 client_.disconnect();
             });
     }
 
-    const Options& options_;
+    const Plan plan_;
     Owner& owner_;
+    std::optional<Identity> identity_;
+    int objection_ = 0;  // of ours
     std::optional<Error> error_;
     std::optional<testbed::TunDevice> device_;
     K3Proto::Client client_;
@@ -161,10 +205,8 @@ private:
 
 }  // namespace
 
-std::unique_ptr<Connection> connectK3(const _Account& profile,
-                                      const ConnectionConfigStruct& address, const Options& options,
-                                      Owner& owner) {
-    return std::make_unique<K3Connection>(profile, address, options, owner);
+std::unique_ptr<Connection> connectK3(const Plan& plan, Owner& owner) {
+    return std::make_unique<K3Connection>(plan, owner);
 }
 
 }  // namespace service

@@ -4,14 +4,15 @@
 #include <strings.h>
 
 #include <atomic>
+#include <optional>
 
 #include "core/messages/engine.h"
-#include "core/messages/general.h"
 #include "k4proto/certificates/cert.h"
 #include "k4proto/keys/platform.h"
-#include "testbed/gateway/program.h"
 #include "testbed/k4client/tunnel.h"
+#include "testbed/service/failure.h"
 #include "testbed/service/gateway.h"
+#include "testbed/service/identity.h"
 #include "testbed/service/trust.h"
 
 namespace service {
@@ -75,11 +76,11 @@ End endOf(Errors error) {
     return {cause, result, k4proto_enum_string(error)};
 }
 
-k4proto::ConnectionParams paramsOf(const _Account& profile, const ConnectionConfigStruct& address) {
+k4proto::ConnectionParams paramsOf(const Plan& plan) {
     k4proto::ConnectionParams params;
-    params.serverIp = address.address;
-    params.serverPort = address.tcpPort;
-    const _proxy_params& proxy = address.proxy;
+    params.serverIp = plan.address.address;
+    params.serverPort = plan.address.tcpPort;
+    const _proxy_params& proxy = plan.address.proxy;
     params.useProxy = !proxy.address.empty();
     params.proxyIp = proxy.address;
     params.proxyPort = proxy.port;
@@ -88,33 +89,36 @@ k4proto::ConnectionParams paramsOf(const _Account& profile, const ConnectionConf
     if (strcasecmp(proxy.auth.c_str(), "basic") == 0) params.authType = k4proto::BasicAuth;
     if (strcasecmp(proxy.auth.c_str(), "ntlm") == 0) params.authType = k4proto::NTLMAuth;
     params.inactiveTimeoutSec =
-        static_cast<std::int32_t>(profile.connection.params.disconnectOnTimeout);
+        static_cast<std::int32_t>(plan.profile.connection.params.disconnectOnTimeout);
     return params;
 }
 
 K4SecContainer plain(const KvrPasswd& password) {
-    KvrSecContainer bytes;
+    K4SecContainer bytes;
     password.getPasswdContainer(bytes);
-    return K4SecContainer(std::span(bytes.data(), bytes.size()));
+    return bytes;
 }
 
-std::shared_ptr<k4proto::CryptoBundle_t> freshSeed() {
-    auto bundle = std::make_shared<k4proto::CryptoBundle_t>();
-    bundle->seed.init(40);
-    crypto::systemRandom(bundle->seed.data(), bundle->seed.size());
-    return bundle;
+SecContainer secret(const std::vector<char>& bytes) {
+    return SecContainer(std::string_view(bytes.data(), bytes.size()));
 }
 
 class K4Connection final : public Connection, TunnelFactory {
 public:
-    K4Connection(const _Account& profile, const ConnectionConfigStruct& address,
-                 const Options& options, Owner& owner)
-        : options_(options), owner_(owner), address_(address.address) {
-        const std::string bundle = testbed::readFile(options.authorities);
-        client_ = std::make_unique<k4proto::client>(
-            paramsOf(profile, address), Bytes(bundle.begin(), bundle.end()), Bytes(),
-            K4SecContainer(profile.userConfig.login), plain(profile.userConfig.password),
-            std::shared_ptr<TunnelFactory>(std::shared_ptr<void>(), this));
+    K4Connection(const Plan& plan, Owner& owner) : plan_(plan), owner_(owner) {
+        const UserConfigStruct& user = plan_.profile.userConfig;
+        const std::shared_ptr<TunnelFactory> tunnels(std::shared_ptr<void>(), this);
+        if (user.authType == 0) {
+            const SecContainer& certificate = identity_.emplace(plan_).certificate();
+            if (const int result = revocationOf(certificate)) throw Failure(result);
+            client_ = std::make_unique<k4proto::client>(
+                paramsOf(plan_), Bytes(certificate.begin(), certificate.end()),
+                authoritiesFor(certificate), Bytes(), tunnels);
+        } else {
+            client_ = std::make_unique<k4proto::client>(paramsOf(plan_), authoritiesFor({}),
+                                                        Bytes(), K4SecContainer(user.login),
+                                                        plain(user.password), tunnels);
+        }
         listen();
         client_->startConnect();
     }
@@ -128,6 +132,7 @@ public:
 
 private:
     using Bytes = k4proto::client::Bytes;
+    using Bundle = k4proto::CryptoBundle_t;
 
     /// The tunnel stands when its device is up, which no callback tells.
     class Device final : public k4client::DeviceTunnel {
@@ -143,57 +148,78 @@ private:
         Owner& owner_;
     };
     std::shared_ptr<Tunnel> create() override {
-        return std::make_shared<Device>(options_.device, owner_);
+        return std::make_shared<Device>(plan_.options.device, owner_);
     }
 
     void listen() {
         client_->setOnConnecting([this](k4proto::ConnectingStage stage) {
             owner_.onProgress(k4proto_enum_string(stage));
         });
-        client_->setOnDisconnected([this](Errors error) {
-            owner_.onEnd(endOf(refused_ ? Errors::VerifyServerCertChain : error));
-        });
+        client_->setOnDisconnected([this](Errors error) { end(error); });
         client_->setOnIdle([] {});
         client_->setOnReconnecting([](Errors) {});
         client_->setOnNetworkAvailable([] { return true; });
-        client_->setOnServerVerify(
-            [this](const Bytes& certificate) { return accepts(certificate, false); });
-        client_->setOnServerVerified(
-            [this](const Bytes& certificate) { return accepts(certificate, true); });
-        client_->setGetOTP([this]() -> std::shared_ptr<K4SecContainer> {
+        client_->setOnServerVerify([this](const Bytes& der) { return accepts(der, false); });
+        client_->setOnServerVerified([this](const Bytes& der) { return accepts(der, true); });
+        client_->setGetOTP([this] {
             const auto password = owner_.oneTimePassword();
-            if (!password) return nullptr;
-            return std::make_shared<K4SecContainer>(std::span(password->data(), password->size()));
+            return password ? std::make_shared<K4SecContainer>(*password) : nullptr;
         });
-        client_->setGetSeedOnly(freshSeed);
-        client_->setOnWipe([] {});
+        client_->setGetSeedOnly([] {
+            auto bundle = std::make_shared<Bundle>();
+            bundle->seed.init(40);
+            crypto::systemRandom(bundle->seed.data(), bundle->seed.size());
+            return bundle;
+        });
         client_->setOnUpdateSeed([](const K4SecContainer&) { return true; });
+        client_->setGetCryptoBundle([this] { return key(); });
+        client_->setOnUpdateCryptoContainer(
+            [this](const Bytes& container) { return identity_->replaceKey(secret(container)); });
+        client_->setOnWipe([] {});
     }
 
-    bool accepts(const Bytes& certificate, bool verified) {
-        crypto::x509Cert parsed;
-        const std::string der(certificate.begin(), certificate.end());
-        // Others of the chain are authorities, who need no name.
-        const bool isGateway = !parsed.load(certificate) || !parsed.isCA();
-        const bool known = verified && (!isGateway || isServerAt(der, address_));
-        const bool accepted = owner_.accepts(der, known);
-        if (!accepted) refused_ = true;  // to the library, it's a TLS error like any other
-        return accepted;
+    /// Null: the key is not there, any more.
+    std::shared_ptr<Bundle> key() try {
+        const SecContainer container = identity_->key();
+        auto bundle = std::make_shared<Bundle>();
+        bundle->keyContainer.assign(container.begin(), container.end());
+        bundle->password = plain(plan_.profile.userConfig.password);
+        return bundle;
+    } catch (const Failure& failure) {
+        objection_ = failure.result;
+        return nullptr;
     }
 
-    const Options& options_;
+    bool accepts(const Bytes& der, bool verified) {
+        crypto::x509Cert certificate;
+        // The others of the chain are authorities, who need no address.
+        if (verified && certificate.load(der) && certificate.isCA()) return true;
+        const SecContainer bytes = secret(der);
+        const bool known = verified && isServerAt(bytes, plan_.address.address);
+        const int objection = owner_.objectionTo(bytes, known);
+        if (objection != 0) objection_ = objection;
+        return objection == 0;
+    }
+
+    void end(Errors error) {
+        // The library cannot tell it from other faults of TLS.
+        if (const int objection = objection_)
+            owner_.onEnd({End::ForGood, objection, kvr::messages::error_string(objection)});
+        else
+            owner_.onEnd(endOf(error));
+    }
+
+    const Plan plan_;
     Owner& owner_;
-    const std::string address_;
-    std::atomic<bool> refused_ = false;
+    std::optional<Identity> identity_;
+    std::atomic<int> objection_ = 0;  // of ours
     std::unique_ptr<k4proto::client> client_;
 };
 
 }  // namespace
 
-std::unique_ptr<Connection> connectK4(const _Account& profile,
-                                      const ConnectionConfigStruct& address, const Options& options,
-                                      Owner& owner) {
-    return std::make_unique<K4Connection>(profile, address, options, owner);
+std::unique_ptr<Connection> connectK4(const Plan& plan, Owner& owner) {
+    return std::make_unique<K4Connection>(plan, owner);
 }
 
 }  // namespace service

@@ -16,7 +16,6 @@ constexpr const char* help =
 The privileged service that the front ends talk to, as far as they need it: it runs their tunnels
 and changes what belongs to the machine. Needs root. SIGTERM ends it.
 
-  --authorities FILE     who vouches for gateways, a PKCS #7 bundle
   --tun NAME             name of the tunnel's device (kvr0)
   --fake                 only plays connections, without gateways, for work on screens. The profile's
                          ports choose what goes wrong: local port 1, the gateway doesn't answer;
@@ -28,8 +27,7 @@ and changes what belongs to the machine. Needs root. SIGTERM ends it.
 int main(int argc, char** argv) try {
     service::Options options;
     testbed::CommandLine line(argc, argv);
-    line.read(help, {{"--authorities", [&] { options.authorities = line.value(); }},
-                     {"--tun", [&] { options.device = line.value(); }},
+    line.read(help, {{"--tun", [&] { options.device = line.value(); }},
                      {"--fake", [&] { options.fake = true; }}});
     kvr::log::add_target(std::make_shared<kvr::log::targets::File>("/var/log/kvr.log"));
     kvr::log::reset_external_logger();

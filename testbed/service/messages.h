@@ -73,8 +73,12 @@ enum class Tell : std::uint32_t {
     UserPasswordQuestion = 24,
     Address = 25,
     ResourcesUpdated = 39,  // "count host"
-    ConnectionCount = 60,   // 4 bytes
-    Resources = 61,         // JSON, as the next
+    CrlAdded = 54,
+    CrlNotAdded = 55,
+    CrlDeleted = 56,
+    CrlNotDeleted = 57,
+    ConnectionCount = 60,  // 4 bytes
+    Resources = 61,        // JSON, as the next
     ServerSaved = 62,
     ServerNotSaved = 64,
     ServerDeleted = 66,

@@ -6,8 +6,6 @@
 namespace service {
 
 struct Options {
-    // A PKCS #7 bundle with those who vouch for gateways; empty: the machine's store.
-    std::string authorities;
     std::string device = "kvr0";  // the tunnel's
     bool fake = false;            // connections are played, without gateways and tunnels
 };

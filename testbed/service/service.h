@@ -2,6 +2,7 @@
 // their own process, everybody else as the program `kvrd`.
 #pragma once
 
+#include "core/cryptoloader.h"
 #include "core/log/server.h"
 #include "testbed/service/channel.h"
 #include "testbed/service/configuration.h"
@@ -17,6 +18,7 @@ public:
     explicit Service(const Options& options = {});
 
 private:
+    const CryptoLoader::Use crypto_;
     Tunnels tunnels_;
     kvr::log::Server log_;
     Configuration configuration_;

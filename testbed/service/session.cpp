@@ -3,12 +3,16 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/certs/certprocessor.h"
 #include "core/config/config.h"
 #include "core/log/log.h"
 #include "core/messages/connection.h"
 #include "core/messages/result.h"
 #include "core/users/personals.h"
 #include "k4proto/certificates/cert.h"
+#include "testbed/service/failure.h"
+#include "testbed/service/identity.h"
+#include "testbed/service/trust.h"
 
 namespace service {
 namespace {
@@ -16,11 +20,11 @@ namespace {
 using namespace std::chrono_literals;
 using std::chrono::steady_clock;
 
-constexpr int calledOff = -3000, connectionFailed = -1034, systemError = -1035,
-              noSuchConnection = -1400;
+constexpr int notTrusted = -1012, revoked = -1015, calledOff = -3000, connectionFailed = -1034,
+              systemError = -1035, noSuchConnection = -1400;
 constexpr int passwordAttempts = 3;
 
-std::string questionAbout(const std::string& certificate, const std::string& server) {
+std::string questionAbout(const SecContainer& certificate, const std::string& server) {
     crypto::x509Cert parsed;
     crypto::Description subject, issuer;
     if (parsed.load({certificate.begin(), certificate.end()})) parsed.info(subject, issuer);
@@ -56,6 +60,7 @@ bool Session::over() const {
 }
 
 void Session::run() {
+    renewKeyPassword();
     const int result = connect();
     if (result == 0) {
         storeSecrets();
@@ -78,6 +83,26 @@ void Session::run() {
     }
     if (request) request->finish(result);
     for (Request& other : leaving) other.finish(0);
+}
+
+void Session::renewKeyPassword() try {
+    static constexpr Question question{Tell::NewKeyPasswordQuestion, Ask::KeyPasswordChanged,
+                                       Ask::KeyPasswordStays, 0s};
+    if (options_.fake || profile_.userConfig.authType != 0) return;
+    const SecContainer key = Identity({user(), profile_, {}, options_}).key();
+    KvrSecContainer password;
+    profile_.userConfig.password.getPasswdContainer(password);
+    int days;
+    if (KeyStorage::getPasswdExpStatus(key.text(), password.text(), days) !=
+        KeyStorage::KEY_PASS_EXPIRED)
+        return;
+    // The front end changes the key itself.
+    if (const auto answer = ask(question, profile_.name + '\0')) {
+        profile_.userConfig.password = answer->secret;
+        wish_.storePassword = answer->store;
+    }
+} catch (const Failure&) {
+    // The attempts to connect tell what is missing.
 }
 
 int Session::connect() {
@@ -114,16 +139,20 @@ std::optional<End> Session::attempt(const ConnectionConfigStruct& address) try {
         end_.reset();
     }
     const bool older = options_.fake || profile_.connection.params.rasVersion == 3;
-    auto connection = (older ? connectK3 : connectK4)(profile_, address, options_, *this);
+    const Plan plan{user(), profile_, address, options_};
+    auto connection = (older ? connectK3 : connectK4)(plan, *this);
     std::unique_lock lock(mutex_);
     connection_ = std::move(connection);
     changed_.wait(lock, stop_.get_token(), [this] { return up_ || end_; });
     if (up_ && !end_ && !stop_.stop_requested()) {
         state_ = Connected;
+        kvr::log::info("<%s> %s") % user() % kvr::messages::connected(server_);
         return {};
     }
     lock.unlock();
     return awaitEnd();
+} catch (const Failure& failure) {
+    return End{End::ForGood, failure.result, failure.what()};
 } catch (const std::exception& error) {
     return End{End::ForGood, systemError, error.what()};
 }
@@ -293,20 +322,21 @@ void Session::onEnd(End end) {
     changed_.notify_all();
 }
 
-bool Session::accepts(const std::string& certificate, bool verified) {
+int Session::objectionTo(const SecContainer& certificate, bool verified) {
     static constexpr Question question{Tell::TrustQuestion, Ask::TrustServer, Ask::RefuseServer,
                                        60s};
-    if (verified) return true;
+    if (isRevoked(certificate)) return revoked;
+    if (verified || UserInterface::CertProcessor::checkIfCertPresent(certificate, user())) return 0;
     std::string server;
     {
         const std::lock_guard lock(mutex_);
-        if (accepted_.contains(certificate)) return true;
+        if (std::ranges::count(accepted_, certificate)) return 0;
         server = server_;
     }
-    if (!ask(question, questionAbout(certificate, server))) return false;
+    if (!ask(question, questionAbout(certificate, server))) return notTrusted;
     const std::lock_guard lock(mutex_);
-    accepted_.insert(certificate);
-    return true;
+    accepted_.push_back(certificate);
+    return 0;
 }
 
 std::optional<KvrSecContainer> Session::oneTimePassword() {

@@ -6,7 +6,6 @@
 #include <condition_variable>
 #include <mutex>
 #include <optional>
-#include <set>
 #include <stop_token>
 #include <thread>
 #include <vector>
@@ -58,6 +57,8 @@ private:
 
     // On the session's own thread.
     void run();
+    /// Asks for a new password when that of the profile's key has expired. The old one still works.
+    void renewKeyPassword();
     /// Tries until a tunnel stands, which is 0, or there is nothing left to try.
     int connect();
     /// Nothing: the tunnel stands.
@@ -78,7 +79,7 @@ private:
     void onProgress(const std::string& text) override;
     void onUp() override;
     void onEnd(End end) override;
-    bool accepts(const std::string& certificate, bool verified) override;
+    int objectionTo(const SecContainer& certificate, bool verified) override;
     std::optional<KvrSecContainer> oneTimePassword() override;
 
     const Options options_;
@@ -98,7 +99,7 @@ private:
     std::optional<End> end_;
     Traffic traffic_;  // of earlier connections
     std::optional<Answer> answer_;
-    std::set<std::string> accepted_;  // certificates
+    std::vector<SecContainer> accepted_;  // certificates
 
     std::stop_source stop_;  // the user wants no tunnel any more
     std::thread thread_;

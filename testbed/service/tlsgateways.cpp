@@ -7,7 +7,7 @@
 #include "core/settings/publicsettings.h"
 #include "core/settings/tlsserverconfiginfo.h"
 #include "core/settings/usersettings.h"
-#include "platform/account.h"
+#include "testbed/service/access.h"
 
 namespace service {
 namespace {
@@ -83,9 +83,7 @@ json import(const json& all, const std::string& user) {
 
 void TlsGateways::handle(const std::shared_ptr<Client>& client, std::uint32_t type,
                          Reader content) {
-    const platform::Account account(client->user());
-    if (!account) return;
-    const std::string user = account->pw_name, text = content.text(content.left());
+    const std::string user = nameOf(*client), text = content.text(content.left());
     const auto answer = [&](Tell done, Tell failed, const auto& work) {
         try {
             client->tell(done, work(json::parse(text)).dump());

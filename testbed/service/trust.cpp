@@ -2,12 +2,85 @@
 
 #include <openssl/x509v3.h>
 
+#include <algorithm>
+#include <list>
 #include <memory>
 
-namespace service {
+#include "core/certs/certprocessor.h"
+#include "core/certs/certstorage.h"
+#include "core/settings/generalsettings.h"
+#include "k4proto/certificates/cert.h"
+#include "k4proto/certificates/p7b.h"
 
-bool isServerAt(const std::string& certificate, const std::string& address) {
-    const auto* bytes = reinterpret_cast<const unsigned char*>(certificate.data());
+namespace service {
+namespace {
+
+using UserInterface::CertProcessor;
+using Certificates = std::list<std::shared_ptr<crypto::x509Cert>>;
+
+/// Engines refuse a bundle in which any has expired.
+void append(Certificates& all, const Certificates& more) {
+    for (const auto& one : more)
+        if (one->checkValidNotBefore() && one->checkValidNotAfter() &&
+            std::ranges::none_of(
+                all, [&](const auto& other) { return other->getDer() == one->getDer(); }))
+            all.push_back(one);
+}
+
+/// An entry of the store, which is a certificate or a bundle.
+Certificates read(const std::vector<char>& entry) {
+    crypto::p7b bundle;
+    if (bundle.load(entry)) return bundle.getCerts();
+    auto certificate = std::make_shared<crypto::x509Cert>();
+    if (certificate->load(entry)) return {certificate};
+    return {};
+}
+
+}  // namespace
+
+std::vector<char> issuersOf(const SecContainer& certificate) {
+    Context context;
+    return CertProcessor(&context, CertStorage::CaCerts)
+        .getRootForCert(std::vector<char>(certificate.begin(), certificate.end()));
+}
+
+std::vector<char> authoritiesFor(const SecContainer& certificate) {
+    Context context;
+    Certificates all;
+    if (!certificate.empty()) append(all, read(issuersOf(certificate)));
+    const std::unique_ptr<CertStorage> store(CertStorage::Open(&context, CertStorage::CaCerts));
+    std::list<int> indexes;
+    if (store) store->List(indexes);
+    for (const int index : indexes) {
+        SecContainer entry;
+        if (store->getContainer(entry, index) >= 0) append(all, read({entry.begin(), entry.end()}));
+    }
+    crypto::p7b bundle;
+    bundle.load(all);
+    return bundle.getBinary();
+}
+
+bool isTrusted(const std::vector<std::string>& chain) {
+    Context context;
+    return CertProcessor(&context, CertStorage::CaCerts).verifyBinaryChain(chain) == 0;
+}
+
+int revocationOf(const SecContainer& certificate) {
+    GeneralSettings settings;
+    settings.load();
+    if (!settings.getData().cert_check_against_crl) return 0;
+    Context context;
+    return CertProcessor(&context, CertStorage::UserCerts)
+        .checkRevocation(certificate, CertProcessor::ListNeeded::IfPointNamed);
+}
+
+bool isRevoked(const SecContainer& certificate) {
+    const int result = revocationOf(certificate);
+    return result == -1025 || result == -1222;  // it, or an authority above it
+}
+
+bool isServerAt(const SecContainer& certificate, const std::string& address) {
+    const unsigned char* bytes = certificate.data();
     const std::unique_ptr<X509, decltype(&X509_free)> parsed(
         d2i_X509(nullptr, &bytes, static_cast<long>(certificate.size())), X509_free);
     X509* const server = parsed.get();

@@ -3,6 +3,9 @@
 
 #include <gmock/gmock.h>
 
+#include <nlohmann/json.hpp>
+
+#include "common/base64.h"
 #include "core/config/config.h"
 #include "core/log/log.h"
 #include "core/settings/generalsettings.h"
@@ -78,6 +81,14 @@ private:
     UnixSocket socket_{""};
     const std::string service_;
 };
+
+/// Has the machine changed, and answers what the service says to that.
+std::vector<Told> change(Change type, const nlohmann::json& data) {
+    const Front front("/tmp/kvrcfgs.soc");
+    const nlohmann::json request = {{"data", data}, {"type", type}, {"user", "ivan"}};
+    front.send(type, request.dump());
+    return front.answers();
+}
 
 std::string connectRequest(const std::string& user, const std::string& profile,
                            const std::string& password = {}, std::int32_t address = -1) {
@@ -183,9 +194,7 @@ TEST_F(ServiceTest, TellsThatALongRequestGoesOn) {
 
 TEST_F(ServiceTest, PlaysConnections) {
     service_.reset();
-    service::Options options;
-    options.fake = true;
-    service_.emplace(options);
+    service_.emplace(service::Options{.fake = true});
     _Account profile("fails");
     profile.connection.params.localPort = 1;
     profile.connection.params.connectTryCount = 1;
@@ -198,38 +207,33 @@ TEST_F(ServiceTest, PlaysConnections) {
 }
 
 TEST_F(ServiceTest, ChangesTheMachinesSettings) {
-    const Front front("/tmp/kvrcfgs.soc");
-    const auto ask = [&](Change type, const nlohmann::json& data) {
-        const nlohmann::json request = {{"data", data}, {"type", type}, {"user", "ivan"}};
-        front.send(type, request.dump());
-        return front.answers();
-    };
     ProxySettings proxy;
     ProxySettingsData data;
     data.address = "proxy";
     data.auth_password = "secret";
     proxy.setData(data);
-    EXPECT_THAT(ask(Change::ProxySettings, proxy.toJson()), ElementsAre(final(0)));
+    EXPECT_THAT(change(Change::ProxySettings, proxy.toJson()), ElementsAre(final(0)));
     ProxySettings stored;
     EXPECT_TRUE(stored.loadConfig());
     EXPECT_EQ(stored.getData(), proxy.getData());
-    EXPECT_THAT(ask(Change::ForgetProxyPassword, nullptr), ElementsAre(final(0)));
+    EXPECT_THAT(change(Change::ForgetProxyPassword, nullptr), ElementsAre(final(0)));
     EXPECT_TRUE(stored.loadConfig());
     EXPECT_EQ(stored.getData().address, "proxy");
     EXPECT_EQ(stored.getData().auth_password, "");
 
-    EXPECT_THAT(ask(Change::GeneralSettings, {{"crl_update_period", 7}}), ElementsAre(final(0)));
+    EXPECT_THAT(change(Change::GeneralSettings, {{"crl_update_period", 7}}), ElementsAre(final(0)));
     GeneralSettings general;
     EXPECT_TRUE(general.loadConfig());
     EXPECT_EQ(general.getData().crl_update_period, 7u);
-    EXPECT_THAT(ask(Change::TlsSettings, {{"port", 7}}), ElementsAre(final(0)));
+    EXPECT_THAT(change(Change::TlsSettings, {{"port", 7}}), ElementsAre(final(0)));
     GlobalSettings tls;
     EXPECT_TRUE(tls.loadConfig());
     EXPECT_EQ(tls.getData().port, 7);
 
-    EXPECT_THAT(ask(Change::StopCollectingEntropy, nullptr), ElementsAre(final(0)));
+    EXPECT_THAT(change(Change::StopCollectingEntropy, nullptr), ElementsAre(final(0)));
     EXPECT_TRUE(std::filesystem::exists("/etc/kvr/rng0"));
-    EXPECT_THAT(ask(Change::TlsSettings, {{"port", "seven"}}), ElementsAre(final(-22)));
+    EXPECT_THAT(change(Change::TlsSettings, {{"port", "seven"}}), ElementsAre(final(-22)));
+    const Front front("/tmp/kvrcfgs.soc");
     front.send(Change::TlsSettings, "{");
     EXPECT_THAT(front.answers(), ElementsAre(final(-22)));
 }
@@ -270,8 +274,8 @@ protected:
     void SetUp() override {
         ServiceTest::SetUp();
         files_ = testbed::certificates("2012-256");
-        service_.reset();
-        service_.emplace(service::Options{.authorities = files_ / "root.p7b"});
+        const auto bundle = testbed::read(files_ / "intermediate.p7b");
+        EXPECT_THAT(change(Change::AddAuthority, kvr::encode64(bundle)), ElementsAre(final(0)));
     }
     void TearDown() override { std::filesystem::remove_all("/home/ivan/.kvr"); }
 

@@ -1,0 +1,71 @@
+#include "testbed/service/identity.h"
+
+#include <cstdlib>
+#include <cstring>
+
+#include "core/certs/certstorage.h"
+#include "testbed/service/failure.h"
+
+namespace service {
+namespace {
+
+constexpr int noCertificate = -1083, noKey = -1085, noKeyStorage = -1087;
+
+std::int32_t number(const SecContainer& value) {
+    std::int32_t result = 0;
+    if (value.size() == sizeof result) std::memcpy(&result, value.data(), sizeof result);
+    return result;
+}
+
+/// A container of a storage in its two parts: the key part and the name.
+struct Parts {
+    Parts(KeyStorage& storage, int index) {
+        SecContainer all;
+        const int size = storage.Get(all, index, -1);
+        const int ofKey = storage.GetKeyContainerFormat(index) ? 120 : 905;
+        if (size < ofKey) throw Failure(noKey);
+        key.assign(all.data(), ofKey);
+        name.assign(all.data() + ofKey, size - ofKey);
+    }
+    SecContainer key, name;
+};
+
+}  // namespace
+
+Identity::Identity(const Plan& plan) : pin_(plan.profile.userConfig.pin) {
+    context_.username = plan.user;
+    const std::string& text = plan.profile.userConfig.cert;
+    const int index = static_cast<int>(std::strtol(text.c_str(), nullptr, 16));
+    const std::unique_ptr<CertStorage> store(CertStorage::Open(&context_, CertStorage::UserCerts));
+    if (text.empty() || !store || store->getContainer(certificate_, index) < 0)
+        throw Failure(noCertificate);
+    CertMetadata metadata;
+    if (store->GetMeta(metadata, index) < 0) throw Failure(noKey);
+    const SecContainer path = metadata.getRecordData(CertMetadata::KeyStoragePath);
+    storagePath_.assign(path.begin(), path.end());
+    storageType_ = number(metadata.getRecordData(CertMetadata::KeyStorageType));
+    index_ = number(metadata.getRecordData(CertMetadata::KeyIndex));
+}
+
+SecContainer Identity::key() {
+    return Parts(*openStorage(), index_).key;
+}
+
+bool Identity::replaceKey(const SecContainer& container) {
+    const auto storage = openStorage();
+    SecContainer renewed = container;
+    renewed.append(Parts(*storage, index_).name);
+    return storage->Update(renewed, index_, static_cast<int>(renewed.size())) >= 0;
+}
+
+std::unique_ptr<KeyStorage> Identity::openStorage() {
+    KvrSecContainer pin;
+    pin_.getPasswdContainer(pin);
+    const std::string_view secret(reinterpret_cast<const char*>(pin.data()), pin.size());
+    std::unique_ptr<KeyStorage> storage(
+        KeyStorage::Open(&context_, storagePath_, secret, storageType_));
+    if (!storage) throw Failure(noKeyStorage);
+    return storage;
+}
+
+}  // namespace service
