@@ -3,7 +3,7 @@ import QtQuick.Layouts 1.15
 import QtQuick.Templates 2.15 as T
 import twcomponents 2.0
 
-// Every control of the kit in each of its states.
+// Every control of the kit in each of its states. What a page can open stands in its list "dialogs".
 T.ApplicationWindow {
     id: gallery
 

@@ -8,5 +8,6 @@ TWButton {
     property real menuWidth: width
 
     opensMenu: true
-    onClicked: if (menu) menu.popup(control, 0, height + 4)
+    onClicked: if (menu) menu.open()
+    onMenuChanged: if (menu) menu.parent = control
 }

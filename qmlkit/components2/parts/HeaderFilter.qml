@@ -21,7 +21,7 @@ TWButton {
     contentType: TWButtonContentType.IconOnly
     text: qsTr("Filter")
     iconItem { name: "base_filter"; width: 14; height: 14; color: value ? ThemeState.currentTheme.accent : ThemeState.currentTheme.muted }
-    onClicked: menu.popup(control, 0, height + 4)
+    onClicked: menu.open()
 
     TWContextMenu {
         id: menu

@@ -7,7 +7,7 @@ T.Control {
     id: control
 
     default property list<ViewColumn> columns
-    property alias sourceModel: rows.source
+    property var sourceModel
     property alias filterString: rows.filter
     property alias contentY: list.contentY
     property string emptyDataText
@@ -80,6 +80,7 @@ T.Control {
 
     Rows {
         id: rows
+        source: control.sourceModel || null
         columns: Array.prototype.map.call(control.columns, function(column) { return column.role })
         searched: {
             var columns = []

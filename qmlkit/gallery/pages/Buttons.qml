@@ -2,6 +2,8 @@ import QtQuick 2.15
 import twcomponents 2.0
 
 Column {
+    readonly property var dialogs: [dropDown.menu]
+
     spacing: 16
 
     Repeater {
@@ -30,7 +32,7 @@ Column {
         TWTButton { text: gallery.say("About program", "О программе"); iconItem { source: "qrc:/icons/icons_2.0/24x24/base/base_about.svg"; width: 24; height: 24 } }
         TWText { height: 32; verticalAlignment: Text.AlignVCenter; text: "TWDropDown" }
         TWDropDown {
-            objectName: "dropDown"
+            id: dropDown
             text: gallery.say("Add", "Добавить")
             type: TWButtonType.InlineAccent
             menuWidth: 180

@@ -5,7 +5,6 @@ import twcomponents 2.0
 Flow {
     spacing: 16
 
-    // What the test opens one after another.
     readonly property var dialogs: [question, message, password, about, panel, fullPanel]
 
     TWButton { text: gallery.say("Question", "Вопрос"); onClicked: question.open() }
