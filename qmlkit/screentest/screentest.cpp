@@ -123,12 +123,12 @@ bool isReached(const QQuickItem* control, const QSet<const QQuickItem*>& reached
     return false;
 }
 
-/// Once two pictures in a row are alike, what was moving has come to rest.
+/// Once nothing has changed for a few frames, what was moving has come to rest.
 void photograph(QQuickWindow& window, const std::string& name) {
     QImage picture, previous;
     do {
         previous = picture;
-        QTest::qWait(16);
+        QTest::qWait(50);
         picture = window.grabWindow();
     } while (picture != previous);
     const QDir folder(qEnvironmentVariable("SCREENSHOTS", "."));

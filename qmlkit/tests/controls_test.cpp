@@ -47,6 +47,25 @@ TEST(TextField, TellsWhatItsUserDoes) {
     EXPECT_EQ(screen.heard(), "cleared ''");
 }
 
+TEST(TextField, PastesByRightClickAndNeverCopiesSecrets) {
+    Screen screen(R"(
+        TWTextField { objectName: "field"; width: 200; text: "abc"; focus: true }
+        TWTextField { y: 300; width: 200; text: "secret"; echoMode: TextInput.Password })");
+    const auto choose = [&](QPoint field, int row) {
+        QTest::mouseClick(&screen.window(), Qt::RightButton, {}, field);
+        screen.click(field + QPoint(20, 4 + 32 * row + 16));
+    };
+    constexpr int copy = 1, paste = 2, selectAll = 3;
+    choose({50, 16}, selectAll);
+    choose({50, 16}, copy);
+    choose({50, 316}, selectAll);
+    choose({50, 316}, copy);
+    screen.press(Qt::Key_Escape);
+    screen["field"].setProperty("text", "");
+    choose({50, 16}, paste);
+    EXPECT_EQ(screen["field"].property("text"), "abc");
+}
+
 TEST(TextField, CountsByButtonsAndArrowsWithoutChangingAnything) {
     for (const QByteArray type : {"Compact", "Regular"}) {
         Screen screen(R"(

@@ -23,12 +23,18 @@ T.Button {
     // A tool bar's main action is filled only while it can be pressed.
     readonly property bool filled: highlighted || type === TWButtonType.Accent
                                 || type === TWButtonType.InlineAccent && enabled
+    // As high as a footer, it keeps away from the edges.
+    readonly property real inset: height >= theme.popupFooterHeight ? 12 : 0
     readonly property color ink: !enabled ? theme.disabled : filled ? theme.textOnAccent : link ? theme.accent : theme.text
 
     implicitWidth: Math.max(link ? 0 : implicitHeight, implicitContentWidth + leftPadding + rightPadding)
-    implicitHeight: link ? 24 : size === SizeTypes.Large ? 40 : 32
-    leftPadding: link ? 2 : contentType === TWButtonContentType.IconOnly ? 8 : 12
+    implicitHeight: link ? 24 : size === SizeTypes.Large ? theme.popupFooterHeight : 32
+    leftPadding: inset + (link ? 2 : contentType === TWButtonContentType.IconOnly ? 8 : 12)
     rightPadding: leftPadding
+    topInset: inset
+    bottomInset: inset
+    leftInset: inset
+    rightInset: inset
     hoverEnabled: true
     Accessible.name: text
     Keys.onReturnPressed: if (!event.isAutoRepeat) clicked()

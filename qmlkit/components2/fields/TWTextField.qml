@@ -65,6 +65,8 @@ FocusScope {
         Accessible.name: control.Accessible.name || placeholderText || control.toolTipText
         Accessible.description: control.Accessible.name || placeholderText || control.toolTipText
         Accessible.passwordEdit: echoMode !== TextInput.Normal
+        persistentSelection: menu.item && menu.item.visible
+        onPressed: if (event.button === Qt.RightButton) menu.popup()
         onTextEdited: control.textEdited()
         Keys.onReturnPressed: control.returnPressed()
         Keys.onEnterPressed: control.returnPressed()
@@ -139,6 +141,10 @@ FocusScope {
                     onClicked: control.counterDecreasePressed()
                 }
             }
+        }
+        EditMenu {
+            id: menu
+            field: input
         }
         Tip {
             wanted: input.hovered

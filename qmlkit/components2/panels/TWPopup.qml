@@ -36,8 +36,7 @@ T.Popup {
     x: parent ? Math.round((parent.width - width) / 2) : 0
     y: parent ? Math.round((parent.height - height) / 2) : 0
     implicitWidth: Math.max(440, customContentItem ? customContentItem.implicitWidth + 48 : 0)
-    implicitHeight: page.implicitHeight
-    margins: 16
+    implicitHeight: Math.min(page.implicitHeight, parent ? parent.height - 32 : Infinity)
     modal: true
     focus: true
     closePolicy: T.Popup.NoAutoClose
@@ -77,6 +76,9 @@ T.Popup {
                             : control.footerType === TWPopupFooterType.TwoButton ? control.secondButtonClicked()
                             : control.firstButtonClicked()
 
+        Keys.onUpPressed: mark.decrease()
+        Keys.onDownPressed: mark.increase()
+
         TWText {
             id: header
             width: parent.width
@@ -93,13 +95,22 @@ T.Popup {
             implicitHeight: control.contentType === TWPopupContentType.Text ? message.implicitHeight
                           : control.customContentItem ? control.customContentItem.implicitHeight : 0
 
-            TWText {
-                id: message
-                width: parent.width
+            Flickable {
+                id: scroller
+                anchors { fill: parent; rightMargin: -16 }
                 visible: control.contentType === TWPopupContentType.Text
-                wrapMode: Text.Wrap
-                lineHeight: 1.15
-                text: control.contentText
+                clip: contentHeight > height
+                contentHeight: message.implicitHeight
+                boundsBehavior: Flickable.StopAtBounds
+                T.ScrollBar.vertical: ScrollMark { id: mark }
+
+                TWText {
+                    id: message
+                    width: body.width
+                    wrapMode: Text.Wrap
+                    lineHeight: 1.15
+                    text: control.contentText
+                }
             }
             Item {
                 id: content

@@ -27,7 +27,7 @@ Flow {
     TWPopup {
         id: message
         headerText: gallery.say("Information", "Информация")
-        contentText: gallery.say("The certificate request has been successfully created. ", "Запрос на сертификат успешно создан. ").repeat(6)
+        contentText: gallery.say("The certificate request has been successfully created. ", "Запрос на сертификат успешно создан. ").repeat(40)
         firstButtonType: TWButtonType.Regular
         onFirstButtonClicked: close()
     }
@@ -67,6 +67,15 @@ Flow {
     TWPanel {
         id: panel
         panelTitle: gallery.say("Edit profile", "Изменение профиля")
+        Rectangle {
+            anchors { left: parent.left; right: parent.right; bottom: parent.bottom }
+            height: 64
+            color: ThemeState.currentTheme.defaultModalShadowColor
+            Row {
+                TWButton { width: 275; size: SizeTypes.Large; type: TWButtonType.Accent; text: gallery.say("Save", "Сохранить") }
+                TWButton { width: 275; size: SizeTypes.Large; text: gallery.say("Cancel", "Отмена"); onClicked: panel.close() }
+            }
+        }
         ColumnLayout {
             anchors { left: parent.left; right: parent.right; top: parent.top; margins: 16 }
             spacing: 16
