@@ -29,14 +29,15 @@ enum : std::int32_t {
     CrlDeleted = 56,
     CrlDeleteFailed = 57,
 
-    // Questions of the service while a connection is being made; see HUI::CallbackNotify
-    AskServerTrust = 16,      // text
-    AskServerCert = 19,       // text: the gateway's certificate is unknown
-    AskNewKeyPassword = 20,   // name of the profile and a zero: its key's password has expired
-    WrongKeyPassword = 23,    // PasswordRequest
-    WrongUserPassword = 24,   // PasswordRequest
-    AskOneTimePassword = 69,  // PasswordRequest
-    WrongOneTimePassword = 70,
+    // Questions of the service while a connection is being made; see HUI::CallbackNotify. Those for
+    // another password tell the attempts left, and the length and the name of the profile.
+    AskServerTrust = 16,     // text
+    AskServerCert = 19,      // text: the gateway's certificate is unknown
+    AskNewKeyPassword = 20,  // name of the profile and a zero: its key's password has expired
+    WrongKeyPassword = 23,
+    WrongUserPassword = 24,
+    AskOneTimePassword = 69,
+    WrongOneTimePassword = 70,  // a notice
 
     // To the service, about connections
     Connect = 100,     // see core/hub/commands/connect.cpp, as for the next two
@@ -46,14 +47,15 @@ enum : std::int32_t {
     AppendLog = 106,
     Locale = 128,  // text, for the service's messages
 
-    // Answers of the user. Where there is no password to tell, the payload is that of Connect.
+    // The user's answers. A password is followed by a byte, 1 when it is to be stored. The others
+    // are copies of the Connect that waits.
     ServerTrusted = 109,
     ServerRejected = 110,
-    KeyPasswordChanged = 111,  // these three and OneTimePassword: the password and a byte that
-    KeyPasswordChangeDeclined = 112,  // is 1 when it is to be stored
-    KeyPassword = 113,
-    UserPassword = 114,
-    OneTimePassword = 115,
+    KeyPasswordChanged = 111,  // password
+    KeyPasswordChangeDeclined = 112,
+    KeyPassword = 113,      // password
+    UserPassword = 114,     // password
+    OneTimePassword = 115,  // password
     PasswordDeclined = 116,
 
     // TLS gateways: requests, notices, and questions with their answers

@@ -1,5 +1,6 @@
 // Connections: what the service is asked and told, whatever the user decides meanwhile.
 #include <future>
+#include <thread>
 
 #include "core/tests/hub.h"
 
@@ -106,6 +107,26 @@ TEST_F(ConnectTest, DeclinesWhatCannotBeAnswered) {
     EXPECT_EQ(hub.SendCommand(Command::Connect, office), 0);
     EXPECT_THAT(service.heard(),
                 ElementsAre(Pair(100, _), Pair(116, _), Pair(116, _), Pair(116, _)));
+}
+
+TEST_F(ConnectTest, GetsItsOwnResultOnly) {
+    addProfile("office", "old");
+    std::thread other;
+    ServiceSocket service("/tmp/kvrcmdm.soc", [](Client& client, const Heard& message) {
+        if (message.first == MessageType::Connect) client.tell(Tell::TrustQuestion, "trust it?");
+        if (message.first == MessageType::ServerRejected) ServiceSocket::finish(client, -1012);
+        if (message.first == MessageType::AppendLog) ServiceSocket::finish(client, 0);
+    });
+    hub.initCmdIface();
+    hub.answer = [&](const std::string&) {
+        EXPECT_EQ(hub.AppendLog(6, "from the thread that has to hear the result"), -4);
+        other = std::thread([&] { EXPECT_EQ(hub.AppendLog(6, "meanwhile"), 0); });
+        std::this_thread::sleep_for(50ms);
+        return "no";
+    };
+    EXPECT_EQ(hub.SendCommand(Command::Connect, office), -1012);
+    other.join();
+    EXPECT_THAT(service.heard(), ElementsAre(Pair(100, _), Pair(110, _), Pair(106, _)));
 }
 
 TEST_F(ConnectTest, IsCancelledAtAnyTime) {
