@@ -59,18 +59,21 @@ void Configuration::handle(const std::shared_ptr<Client>& client, std::uint32_t 
         if (user.empty()) user = nameOf(*client);  // as front ends do in some requests
         if (!mayActFor(*client, user)) return request.finish(accessDenied);
         // Indexes of new entries are no news.
-        request.finish(std::min(change(what, user, wish.at("data")), 0));
+        request.finish(std::min(change(*client, what, user, wish.at("data")), 0));
     } catch (const json::exception&) {  // which may quote a password
         return request.finish(badParameters);
     }
+    if (what == Change::UpdateCrls) crls_.update(client);
 }
 
-int Configuration::change(Change what, const std::string& user, const json& data) {
+int Configuration::change(Client& client, Change what, const std::string& user, const json& data) {
     switch (what) {
         case Change::AddAuthority:
             return addAuthorities(data);
         case Change::DeleteAuthority:
             return deleteAuthority(data);
+        case Change::UpdateCrls:  // once the client knows that it is accepted
+            return 0;
         case Change::ProxySettings:
             return save<ProxySettings>(data);
         case Change::ForgetProxyPassword:
@@ -85,7 +88,7 @@ int Configuration::change(Change what, const std::string& user, const json& data
             safefile::createFile("/etc/kvr/rng0", "", 0644);
             return 0;
         default:
-            return badParameters;
+            return Crls::change(client, what, user, data);
     }
 }
 

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "testbed/service/client.h"
+#include "testbed/service/crls.h"
 #include "testbed/service/reader.h"
 
 namespace service {
@@ -16,7 +17,10 @@ public:
     void handle(const std::shared_ptr<Client>& client, std::uint32_t type, Reader content);
 
 private:
-    static int change(Change what, const std::string& user, const nlohmann::json& data);
+    static int change(Client& client, Change what, const std::string& user,
+                      const nlohmann::json& data);
+
+    Crls crls_;
 };
 
 }  // namespace service

@@ -6,6 +6,7 @@
 #include <nlohmann/json.hpp>
 
 #include "common/base64.h"
+#include "core/certs/crlmanager.h"
 #include "core/config/config.h"
 #include "core/log/log.h"
 #include "core/settings/generalsettings.h"
@@ -23,6 +24,7 @@ using service::Ask;
 using service::Change;
 using service::Tell;
 using service::Tls;
+using testing::_;
 using testing::ElementsAre;
 using testing::Pair;
 
@@ -238,6 +240,50 @@ TEST_F(ServiceTest, ChangesTheMachinesSettings) {
     EXPECT_THAT(front.answers(), ElementsAre(final(-22)));
 }
 
+TEST_F(ServiceTest, KeepsAuthoritiesAndRevocationLists) {
+    using std::filesystem::exists;
+    const auto files = testbed::certificates("2012-256");
+    const std::string root = kvr::encode64(testbed::read(files / "root.cer"));
+    EXPECT_THAT(change(Change::AddAuthority, root), ElementsAre(final(0)));
+    EXPECT_TRUE(exists("/etc/kvr/cert/ca/0000"));
+
+    EXPECT_THAT(change(Change::ImportCrl, files / "root.cer"),
+                ElementsAre(Pair(Tell::CrlNotAdded, ""), final(-1213)));
+    EXPECT_THAT(change(Change::ImportCrl, files / "root.crl"),
+                ElementsAre(Pair(Tell::CrlAdded, ""), final(0)));
+    EXPECT_TRUE(exists("/etc/kvr/cert/crl/0000"));
+    EXPECT_THAT(change(Change::DeleteCrl, 0), ElementsAre(Pair(Tell::CrlDeleted, ""), final(0)));
+    EXPECT_THAT(change(Change::DeleteCrl, 0), ElementsAre(Pair(Tell::CrlNotDeleted, ""), _));
+    EXPECT_THAT(change(Change::DeleteAuthority, 0), ElementsAre(final(0)));
+    EXPECT_FALSE(exists("/etc/kvr/cert/ca/0000"));
+}
+
+TEST_F(ServiceTest, DownloadsRevocationLists) {
+    const auto points = [] { return CrlManager::loadUserCdps(); };
+    using nlohmann::json;
+    const auto pairs = [](const auto& old, const std::string& changed) {
+        return json::array({json::array({old, changed})});
+    };
+    const std::string nowhere = "http://127.0.0.1:1/", elsewhere = "http://127.0.0.1:2/";
+    EXPECT_THAT(change(Change::AddCrlPoints, {nowhere, elsewhere}), ElementsAre(final(0)));
+    EXPECT_THAT(points(), ElementsAre(nowhere, elsewhere));
+    EXPECT_THAT(change(Change::RemoveCrlPoints, {2}), ElementsAre(final(0)));
+    EXPECT_THAT(change(Change::ModifyCrlPoints, pairs(nowhere, elsewhere)), ElementsAre(final(0)));
+    EXPECT_THAT(points(), ElementsAre(elsewhere));
+    EXPECT_THAT(change(Change::ModifyCrlPoints, pairs(2, nowhere)), ElementsAre(final(-1039)));
+
+    const Front front("/tmp/kvrcfgs.soc");
+    const auto update = [&] {
+        front.send(Change::UpdateCrls, R"({"data":null,"type":204,"user":"ivan"})");
+        EXPECT_EQ(front.hear(), final(0));
+        for (;;)
+            if (const Told told = front.hear(); told.first != Tell::Alive) return told.first;
+    };
+    EXPECT_EQ(update(), Tell::CrlsNotUpdated);
+    EXPECT_THAT(change(Change::RemoveCrlPoints, {elsewhere}), ElementsAre(final(0)));
+    EXPECT_EQ(update(), Tell::CrlsUpdated);
+}
+
 TEST_F(ServiceTest, KeepsTheRecordsOfTlsGateways) {
     const Front front("/tmp/kvrtlscmdm.soc");
     const auto ask = [&](Tls type, const nlohmann::json& content) {
@@ -326,7 +372,7 @@ TEST_F(TunnelTest, StandsUntilTheUserLeaves) {
 
     const Front other;
     other.send(Ask::Connect, request_);
-    EXPECT_THAT(other.answers(), ElementsAre(Pair(Tell::Warning, testing::_), final(-1034)));
+    EXPECT_THAT(other.answers(), ElementsAre(Pair(Tell::Warning, _), final(-1034)));
     storeProfile("office", 1, "", "anna");
     other.send(Ask::Connect, connectRequest("anna", "office"));
     EXPECT_THAT(other.answers(), ElementsAre(final(-1201)));
