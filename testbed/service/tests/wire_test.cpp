@@ -13,13 +13,16 @@
 #include "core/settings/globalsettings.h"
 #include "core/settings/proxysettings.h"
 #include "core/users/personals.h"
+#include "k4proto/keys/pkey_container.h"
 #include "testbed/machine/machine.h"
+#include "testbed/machine/office.h"
 #include "testbed/packets.h"
 #include "testbed/program.h"
 
 namespace {
 
 using namespace std::chrono_literals;
+using namespace std::string_view_literals;
 using service::Ask;
 using service::Change;
 using service::Tell;
@@ -325,9 +328,10 @@ protected:
     }
     void TearDown() override { std::filesystem::remove_all("/home/ivan/.kvr"); }
 
-    void openGateway(std::vector<std::string> options, const std::string& storedPassword) {
-        options.insert(options.end(),
-                       {"--certificate", files_ / "server.pem", "--key", files_ / "server.key"});
+    void openGateway(std::vector<std::string> options, const std::string& storedPassword,
+                     const std::string& name = "server") {
+        const std::string files = files_ / name;
+        options.insert(options.end(), {"--certificate", files + ".pem", "--key", files + ".key"});
         gateway_.emplace("k4gateway", options);
         storeProfile("office", gateway_->port(), storedPassword);
     }
@@ -436,6 +440,44 @@ TEST_F(TunnelTest, AsksWhetherAnotherServersGatewayIsTrusted) {
     EXPECT_EQ(next().first, Tell::TrustQuestion);
     front_.send(Ask::TrustServer, request_);
     EXPECT_EQ(next(), final(0));
+}
+
+TEST_F(TunnelTest, RefusesARevokedGateway) {
+    EXPECT_EQ(change(Change::ImportCrl, files_ / "intermediate.crl").back(), final(0));
+    openGateway({"--user", "ivan:secret"}, "secret", "revoked");
+    front_.send(Ask::Connect, request_);
+    EXPECT_EQ(next(), final(-1015));
+}
+
+TEST_F(TunnelTest, AsksForANewKeyPasswordWhenTheOldOneIsOver) {
+    service_.reset();
+    const testbed::Office office;
+    office.storeProfiles("ivan");
+    const std::string file = "/home/ivan/.kvr/key/0000/key";
+    const auto stored = testbed::read(file);
+    const auto container = crypto::createPcks15Container();
+    EXPECT_TRUE(container->load({stored.begin(), stored.begin() + 905}));
+    K4MaskedSecContainer<32> key;
+    K4MaskedSecContainer<40> seed;
+    EXPECT_EQ(container->extractPkey(key, K4SecContainer("key"sv)), crypto::cryptoError::NoError);
+    EXPECT_EQ(container->extractSeed(seed, K4SecContainer("key"sv)), crypto::cryptoError::NoError);
+    const auto setPassword = [&](std::string_view password, unsigned long long time) {
+        EXPECT_TRUE(
+            container->generate(key, seed, K4SecContainer(password), K4SecContainer(24), time));
+        std::ofstream(file).write(container->getBinary().data(), 905);
+    };
+    const std::string request = connectRequest("ivan", "Certificate");
+    setPassword("key", 1'000'000'000);
+    for (const bool changed : {false, true}) {
+        front_.send(Ask::Connect, request);
+        EXPECT_EQ(next(), Told(Tell::NewKeyPasswordQuestion, "Certificate\0"s));
+        if (changed) setPassword("new", 0);
+        changed ? front_.send(Ask::KeyPasswordChanged, "new\0"s)
+                : front_.send(Ask::KeyPasswordStays, request);
+        EXPECT_EQ(next(), final(0));
+        front_.send(Ask::Disconnect, disconnectRequest("ivan"));
+        EXPECT_EQ(next(), final(0));
+    }
 }
 
 TEST_F(TunnelTest, HandsOnOneTimePasswords) {
