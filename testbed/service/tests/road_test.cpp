@@ -70,7 +70,7 @@ TEST(Road, LeadsToTheOfficeAndBack) {
     const testbed::Office office;
     office.storeProfiles("root");
     Front front;
-    for (const char* profile : {testbed::Office::profiles[0]}) {
+    for (const char* profile : testbed::Office::profiles) {
         SCOPED_TRACE(profile);
         HUI::ParameterBag connect;
         connect.setParam(Param::Name, profile);
@@ -79,12 +79,14 @@ TEST(Road, LeadsToTheOfficeAndBack) {
         ASSERT_THAT(connections, SizeIs(1));
         EXPECT_EQ(connections.front().status, SessionStatus::Connected);
         EXPECT_STREQ(connections.front().profile, profile);
-        EXPECT_THAT(testbed::run("ping -c 1 10.8.0.1"), HasSubstr("1 received"));
+        const std::string ping = std::string("ping -c 1 ") + testbed::Office::address;
+        EXPECT_THAT(testbed::run(ping), HasSubstr("1 received"));
 
         EXPECT_EQ(front.run(Command::Disconnect, {}), 0);
         EXPECT_THAT(front.connections(), SizeIs(0));
         connect.setParam(Param::Password, "wrong");
-        EXPECT_EQ(front.run(Command::Connect, connect), -1154);
+        const bool isOfKey = profile != testbed::Office::profiles[0];
+        EXPECT_EQ(front.run(Command::Connect, connect), isOfKey ? -1086 : -1154);
     }
 }
 
