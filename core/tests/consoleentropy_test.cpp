@@ -22,35 +22,16 @@ int collect(int (ConsoleEntropyGenerator::*fill)(std::string&)) {
     return result == 0 && seed.size() == 40 ? seeded : -result;
 }
 
-/// What the dialog shows before it waits for a key.
-struct Prompt {
-    explicit Prompt(TerminalDialog& dialog) {
-        dialog.expect("Random number generator ");
-        ready = dialog.expect("r") == "is r";  // and not "readiness"
-        if (ready) return;
-        dialog.expect("eadiness - \x1b[32m");
-        percent = std::stoi("0" + dialog.expect("%\x1b[39m\r\n"));
-        dialog.expect("Enter the symbol '");
-        symbol = dialog.expect("'\r\n\x1b[2K").substr(0, 1);
-    }
-    bool ready;
-    int percent = 100;
-    std::string symbol;
-};
-
 TEST(ConsoleEntropy, TypedSymbolsBecomeASeed) {
     TerminalDialog dialogs[] = {
         TerminalDialog([] { return collect(&ConsoleEntropyGenerator::fillEntropyV3); }),
         TerminalDialog([] { return collect(&ConsoleEntropyGenerator::fillEntropyV4); }),
     };
     for (TerminalDialog& dialog : dialogs) {
-        int keys = 0;
-        for (Prompt prompt(dialog); !prompt.ready; prompt = Prompt(dialog)) {
-            ASSERT_LT(++keys, 100) << prompt.percent;
-            dialog.type(prompt.symbol);
-        }
+        const int keys = typeSymbols(dialog);
         EXPECT_EQ(dialog.result(), seeded);
         EXPECT_GT(keys, 30);
+        EXPECT_LT(keys, 60);
     }
 }
 
@@ -60,11 +41,11 @@ TEST(ConsoleEntropy, AWrongKeyCostsProgress) {
         bool right;
         int percentAfter;
     } keys[] = {{true, 2}, {true, 4}, {false, 2}, {false, 0}, {false, 0}, {true, 2}};
-    Prompt prompt(dialog);
+    EntropyPrompt prompt(dialog);
     EXPECT_EQ(prompt.percent, 0);
     for (const auto& key : keys) {
         dialog.type(key.right ? prompt.symbol : "ж");  // several bytes are one key
-        prompt = Prompt(dialog);
+        prompt = EntropyPrompt(dialog);
         EXPECT_EQ(prompt.percent, key.percentAfter);
     }
     dialog.type("\x04");

@@ -5,10 +5,12 @@
 #include <utility>
 #include <vector>
 
+#include "core/keys/keystorage.h"
 #include "core/request/genrequest.h"
 #include "core/tests/terminaldialog.h"
 #include "testbed/certificates/openssl.h"
 #include "testbed/machine/machine.h"
+#include "testbed/machine/tokens.h"
 
 namespace fs = std::filesystem;
 using testing::AllOf;
@@ -25,18 +27,26 @@ constexpr int terminated = 3000 % 256;
 class RequestDialog : public testing::Test {
 protected:
     static void SetUpTestSuite() {
-        if (geteuid()) return;
-        testbed::enterOwnMachine();
-        testbed::addUser("ann", 1001);
+        try {
+            testbed::enterOwnMachine();
+            testbed::addUser("ann", 1001);
+            entered_ = true;
+        } catch (const std::exception& error) {
+            std::puts(error.what());
+        }
     }
     void SetUp() override {
-        if (geteuid()) GTEST_SKIP() << "needs the rights of root";
+        if (!entered_) GTEST_SKIP() << "needs the right to have a machine of its own";
     }
+    /// The whole dialog. Answers the negative result.
     static int hold() {
-        if (setgid(1001) || setuid(1001)) return -1;
         Context context;
         return -GenRequest(&context).generateInteractive();
     }
+    static int holdAsAnn() { return setgid(1001) || setuid(1001) ? -1 : hold(); }
+
+private:
+    static inline bool entered_ = false;
 };
 
 /// Up to the collection of entropy.
@@ -109,14 +119,9 @@ void play(TerminalDialog& dialog, Script::const_iterator from, Script::const_ite
 }
 
 TEST_F(RequestDialog, EndsWithARequest) {
-    TerminalDialog dialog(hold);
+    TerminalDialog dialog(holdAsAnn);
     play(dialog, everyQuestion.begin(), everyQuestion.end());
-    for (;;) {
-        dialog.expect("Random number generator ");
-        if (dialog.expect("r") == "is r") break;  // and not "readiness"
-        dialog.expect("Enter the symbol '");
-        dialog.type(dialog.expect("'\r\n\x1b[2K").substr(0, 1));
-    }
+    typeSymbols(dialog);
     dialog.expect(
         "Generating certificate request...\r\n"
         "Certificate request has been successfully created\r\n"
@@ -136,12 +141,51 @@ TEST_F(RequestDialog, EndsWithARequest) {
               905 + std::string("Анна Петрова (25-12-2026 10:00:00)").size());
 }
 
+/// A disk on USB.
+struct Stick {
+    Stick() {
+        testbed::run("mkdir -p /media/stick && mount -t tmpfs /dev/sdz1 /media/stick");
+        testbed::run("mount -t tmpfs none /sys/bus");
+        fs::create_directories(
+            "/sys/bus/usb/drivers/usb-storage/1-1:1.0/host6/target6:0:0/6:0:0:0/block/sdz/sdz1");
+    }
+    ~Stick() { testbed::run("umount /sys/bus /media/stick"); }
+};
+
+TEST_F(RequestDialog, PutsTheKeyWhereTheUserWants) {
+    Context context;
+    const Stick stick;
+    const testbed::Tokens tokens;
+    const std::string token = tokens.add("1234");
+    const struct {
+        const char* answers;  // after the choice of a storage
+        StorageType type;
+        std::string path, pin;
+        int result;
+    } cases[] = {
+        {"2\n", KeyStorage::USB_FLASH, "/media/stick", "", 0},
+        {"3\n1234\n", KeyStorage::ESMART, token, "1234", 0},
+        {"3\n4321\n", KeyStorage::ESMART, token, "1234", 1087 % 256},
+    };
+    for (const auto& [answers, type, path, pin, result] : cases) {
+        TerminalDialog dialog(hold);
+        // All at once: a user may type ahead.
+        dialog.type(std::string("\n\n\n\nМир") + std::string(14, '\n') + "/tmp/request\n\n" +
+                    answers + "Key-pass1\nKey-pass1\nMain key\n");
+        typeSymbols(dialog);
+        EXPECT_EQ(dialog.result(), result);
+        std::vector<KeyStorage::key_param> keys;
+        ASSERT_EQ(KeyStorage::keyContainerList(&context, path, type, pin, keys), 1);
+        EXPECT_EQ(keys[0].name, "Main key");
+    }
+}
+
 TEST_F(RequestDialog, EndsAtEveryQuestionWhenTheUserWants) {
     for (auto question = everyQuestion.begin(); question != everyQuestion.end(); ++question) {
         if (!question->second) continue;
         for (const char* end : {"\x03", "\x04"}) {
             SCOPED_TRACE(question->first);
-            TerminalDialog dialog(hold);
+            TerminalDialog dialog(holdAsAnn);
             play(dialog, everyQuestion.begin(), question);
             dialog.expect(question->first);
             dialog.type(end);

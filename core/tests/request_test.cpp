@@ -32,13 +32,17 @@ public:
 class Requests : public testing::Test {
 protected:
     static void SetUpTestSuite() {
-        if (geteuid()) return;
-        testbed::enterOwnMachine();
-        testbed::addUser("ann", 1001);
+        try {
+            testbed::enterOwnMachine();
+            testbed::addUser("ann", 1001);
+            entered_ = true;
+        } catch (const std::exception& error) {
+            std::puts(error.what());
+        }
     }
 
     void SetUp() override {
-        if (geteuid()) GTEST_SKIP() << "needs the rights of root";
+        if (!entered_) GTEST_SKIP() << "needs the right to have a machine of its own";
         fs::remove_all("/home/ann/.kvr");
         context.username = "ann";
         data.commonName = "Анна Ёлкина";
@@ -77,6 +81,9 @@ protected:
     Context context;
     CertRequestData data;
     std::string keyFile;
+
+private:
+    static inline bool entered_ = false;
 };
 
 TEST_F(Requests, BecomeAKeyAFileAndAForm) {

@@ -11,6 +11,7 @@
 #include <chrono>
 #include <csignal>
 #include <optional>
+#include <stdexcept>
 #include <string>
 
 #include "core/console/terminal.h"
@@ -42,10 +43,7 @@ public:
         const auto deadline = Clock::now() + std::chrono::seconds(10);
         std::size_t end;
         while ((end = screen_.find(text)) == screen_.npos) {
-            if (!read(deadline)) {
-                ADD_FAILURE() << "no \"" << text << "\" in: " << screen_;
-                return {};
-            }
+            if (!read(deadline)) throw std::runtime_error("no \"" + text + "\" in: " + screen_);
         }
         const std::string seen = screen_.substr(0, end + text.size());
         screen_.erase(0, seen.size());
@@ -101,3 +99,29 @@ private:
     int terminal_ = -1;
     std::string screen_;
 };
+
+/// What a collection of entropy shows before it waits for a key.
+struct EntropyPrompt {
+    explicit EntropyPrompt(TerminalDialog& dialog) {
+        dialog.expect("Random number generator ");
+        ready = dialog.expect("r") != "r";  // "is ready", and not "readiness"
+        if (ready) return;
+        dialog.expect("eadiness - \x1b[32m");
+        percent = std::stoi("0" + dialog.expect("%\x1b[39m\r\n"));
+        dialog.expect("Enter the symbol '");
+        symbol = dialog.expect("'\r\n\x1b[2K").substr(0, 1);
+    }
+    bool ready;
+    int percent = 100;
+    std::string symbol;
+};
+
+/// Types the symbols asked for until there is enough entropy. Answers how many that took.
+inline int typeSymbols(TerminalDialog& dialog) {
+    int keys = 0;
+    for (EntropyPrompt prompt(dialog); !prompt.ready; prompt = EntropyPrompt(dialog)) {
+        dialog.type(prompt.symbol);
+        ++keys;
+    }
+    return keys;
+}
