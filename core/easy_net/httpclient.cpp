@@ -26,6 +26,11 @@ k4proto::AuthType authType(const std::string& name) {
     return k4proto::NoAuth;
 }
 
+Connection::Mode mode(const Request& request) {
+    if (request.scheme.empty()) return Connection::Auto;
+    return request.scheme == "https" ? Connection::Secure : Connection::Plain;
+}
+
 /// Has the proxy open a tunnel to the request's server.
 void openTunnel(const Connection& connection, k4proto::ConnectionParams params,
                 const Request& request) {
@@ -82,24 +87,19 @@ bool HttpClient::relays(const Request& request) const {
 }
 
 Connection HttpClient::makeConnection(const Request& request) const {
-    const bool https = request.scheme == "https";
-    if (!proxy_.useProxy)
-        return {Address(request.getHost(), request.getPort()), https ? Connection::Secure
-                                                               : request.scheme.empty()
-                                                                   ? Connection::Auto
-                                                                   : Connection::Plain};
+    if (!proxy_.useProxy) return {Address(request.getHost(), request.getPort()), mode(request)};
     Connection connection(Address(proxy_.proxyIp, static_cast<unsigned short>(proxy_.proxyPort)),
                           Connection::Plain);
     if (relays(request)) return connection;
     openTunnel(connection, proxy_, request);
-    if (https) connection.secure(request.getHost());
+    if (request.scheme == "https") connection.secure(request.getHost());
     return connection;
 }
 
 Response HttpClient::perform(const Request& request) const {
     const Connection connection = makeConnection(request);
     Request sent = request;
-    if (request.scheme == "https" && !connection.isTrusted() && sent.headers.erase("Authorization"))
+    if (request.scheme != "http" && !connection.isTrusted() && sent.headers.erase("Authorization"))
         kvr::log::warning("The certificate of %s is not trusted: it gets no credentials") %
             request.getHost();
     if (!relays(request)) return easy_net::http::Client(connection).perform(sent);

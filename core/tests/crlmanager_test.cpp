@@ -5,6 +5,7 @@
 #include <ctime>
 #include <list>
 
+#include "common/tests/fulldisk.h"
 #include "core/log/log.h"
 #include "core/tests/certstores.h"
 #include "core/tests/webserver.h"
@@ -77,6 +78,10 @@ TEST_F(CrlManagerTest, KeepsThePointsOfAdministrators) {
         EXPECT_FALSE(manager.modifyUserCdps(std::map<int, std::string>{{position, "http://x/"}}));
     }
     EXPECT_FALSE(manager.removeUserCdps({"http://x/"}, {1}));
+    {
+        const FullDisk full(10);
+        EXPECT_FALSE(manager.appendUserCdps({"http://y/"}));
+    }
     EXPECT_FALSE(manager.modifyUserCdps({{"http://c/", "http://y/"}, {"http://x/", "http://z/"}}));
     EXPECT_EQ(CrlManager::loadUserCdps().size(), 3U);
     EXPECT_TRUE(manager.removeUserCdps({"http://d/"}, {3}));

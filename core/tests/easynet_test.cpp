@@ -1,6 +1,7 @@
 #define OPENSSL_SUPPRESS_DEPRECATED  // random methods
 
 #include <gmock/gmock.h>
+#include <openssl/err.h>
 #include <openssl/rand.h>
 
 #include <chrono>
@@ -10,6 +11,7 @@
 #include "core/easy_net/client.h"
 #include "core/easy_net/connection.h"
 #include "core/easy_net/httpclient.h"
+#include "core/settings/proxysettings.h"
 #include "core/tests/certstores.h"
 #include "core/tests/webserver.h"
 #include "testbed/certificates/openssl.h"
@@ -24,6 +26,7 @@ using easy_net::http::Response;
 using easy_net::http::Url;
 using easy_net::ssl::Address;
 using easy_net::ssl::Connection;
+using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
 using testing::StartsWith;
@@ -202,6 +205,7 @@ TEST_F(Tls, ConnectsToAnyServerButTellsWhomToTrust) {
         connection.receive(buffer);
         EXPECT_EQ(std::string(buffer.begin(), buffer.end()), isalpha(name[0]) ? name : "nothing");
         // What went wrong before must not make a slow server a broken one.
+        ERR_raise(ERR_LIB_X509, X509_R_CERT_ALREADY_IN_HASH_TABLE);
         connection.setTimeout(20);
         connection.receive(buffer);
         EXPECT_TRUE(buffer.empty());
@@ -238,7 +242,7 @@ TEST_F(Tls, ConnectionsShareOpenSslsRandomNumbers) {
     EXPECT_EQ(RAND_status(), 0);
 }
 
-/// Downloads. The proxy is the one that the environment names.
+/// Downloads. The proxy is the one that the environment names, or the settings.
 class Download : public Tls {
 protected:
     void TearDown() override {
@@ -251,6 +255,20 @@ protected:
     static void useProxy(const WebServer& proxy) {
         setenv("http_proxy", ("http://" + proxy.address()).c_str(), 1);
     }
+    static void useProxy(const WebServer& proxy, const std::string& authentication) {
+        ProxySettingsData data;
+        data.enabled = true;
+        data.get_proxy_from_system = false;
+        data.address = "127.0.0.1";
+        data.port = proxy.port();
+        data.auth_type = authentication;
+        data.auth_domain = "OFFICE";
+        data.auth_login = "ann";
+        data.auth_password = "pw";
+        ProxySettings settings;
+        settings.setData(data);
+        EXPECT_TRUE(settings.saveConfig());
+    }
 };
 
 const std::string answer = "HTTP/1.1 200 OK\r\nContent-Length: 4\r\n\r\nlist";
@@ -260,11 +278,13 @@ TEST_F(Download, TheSchemeDecidesAboutTls) {
     WebServer server({[&](auto& peer) {
         peer.secure(context_.get());
         requests.push_back(peer.request());
-        peer.send(answer);
+        peer.send("HTTP/1.1 200 OK\r\n\r\nlist");  // up to the end, which TLS is not told of
     }});
     const std::string url = "https://ann:pw@" + server.address() + "/a.crl";
     EXPECT_EQ(get(url).content, "list");
-    EXPECT_EQ(kvr::CertChain({}, SecContainer(certificate_), CertStorage::CaCerts).Store(), 0);
+    Context context;
+    EXPECT_EQ(kvr::CertChain(&context, SecContainer(certificate_), CertStorage::CaCerts).Store(),
+              0);
     EXPECT_EQ(get(url).content, "list");
     ASSERT_EQ(requests.size(), 2U);
     EXPECT_THAT(requests[0], Not(HasSubstr("Authorization")));
@@ -274,15 +294,20 @@ TEST_F(Download, TheSchemeDecidesAboutTls) {
 TEST_F(Download, ProxiesRelayPlainRequests) {
     const WebServer proxy(answer);
     useProxy(proxy);
-    EXPECT_EQ(get("http://ca.example/a.crl").content, "list");
-    ASSERT_EQ(proxy.requests.size(), 1U);
-    EXPECT_EQ(proxy.requests[0],
-              "GET http://ca.example/a.crl HTTP/1.1\r\nHost: ca.example\r\n\r\n");
+    const auto fetch = [] { return get("http://ca.example/a.crl").content; };
+    EXPECT_EQ(fetch(), "list");
+    useProxy(proxy, "BASIC");
+    EXPECT_EQ(fetch(), "list");
+    useProxy(proxy, "ntlm");  // which only tunnels know
+    EXPECT_NE(failure(fetch), "");
+    const std::string request = "GET http://ca.example/a.crl HTTP/1.1\r\nHost: ca.example\r\n";
+    EXPECT_THAT(proxy.requests, ElementsAre(request + "\r\n",
+                                            request + "Proxy-Authorization: Basic YW5uOnB3\r\n\r\n",
+                                            StartsWith("CONNECT ca.example:80 ")));
 
     const WebServer strict("HTTP/1.1 407 Who?\r\nContent-Length: 0\r\n\r\n");
-    useProxy(strict);
-    EXPECT_EQ(failure([] { get("http://ca.example/a.crl"); }),
-              "Failed to authenticate on proxy server");
+    useProxy(strict, "Automatic");
+    EXPECT_EQ(failure(fetch), "Failed to authenticate on proxy server");
 }
 
 TEST_F(Download, ProxiesOpenTunnelsForTls) {
