@@ -3,7 +3,6 @@
 
 #include <string>
 
-#include "core/users/personals.h"
 #include "platform/account.h"
 #include "testbed/service/client.h"
 
@@ -11,8 +10,8 @@ namespace service {
 
 /// Users act for themselves, and root for everybody.
 inline bool mayActFor(const Client& client, const std::string& user) {
-    const std::int32_t uid = Personals(user, "").Uid();
-    return client.user() == 0 || (uid >= 0 && client.user() == static_cast<uid_t>(uid));
+    const platform::Account account(user);
+    return client.user() == 0 || (account && account->pw_uid == client.user());
 }
 
 /// Empty: the system knows no such user.

@@ -43,8 +43,7 @@ Channel::Sender& Channel::senderAt(const std::string& path, uid_t user) {
         return client->gone() || (now - latest > 60s && client.use_count() == 1);
     });
     Sender& sender = senders_[path];
-    // Somebody else may have got the path since.
-    if (!sender.client || sender.client->user() != user)
+    if (!sender.client || !sender.client->isAt(path) || sender.client->user() != user)
         sender.client = std::make_shared<Client>(path, user);
     if (now - sender.latest > 60s) sender.missing = 0;
     sender.latest = now;

@@ -17,23 +17,27 @@ namespace {
 
 constexpr std::size_t largestDatagram = 32 * 1024, longestQueue = 1000;
 
-/// A socket connected to the very one at the path, which has to belong to the user: he could put
-/// somebody else's there later. -1: there is none.
-int connectTo(const std::string& path, uid_t user) {
+/// The file of a socket that belongs to the user; -1: it is not there.
+int openSocketFile(const std::string& path, uid_t user) {
     const int file = open(path.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
-    if (file < 0) return -1;
+    struct stat status;
+    if (file < 0 ||
+        (fstat(file, &status) == 0 && S_ISSOCK(status.st_mode) && status.st_uid == user))
+        return file;
+    close(file);
+    return -1;
+}
+
+/// A socket connected to the very one behind the file: the user could put somebody else's at the
+/// path later.
+int connectTo(int file) {
     sockaddr_un address{};
     address.sun_family = AF_UNIX;
     ("/proc/self/fd/" + std::to_string(file)).copy(address.sun_path, sizeof address.sun_path - 1);
     const int own = socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
     const timeval wait{0, 200'000};  // then it looks whether to go on
     setsockopt(own, SOL_SOCKET, SO_SNDTIMEO, &wait, sizeof wait);
-    struct stat status;
-    const bool connected =
-        fstat(file, &status) == 0 && S_ISSOCK(status.st_mode) && status.st_uid == user &&
-        connect(own, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
-    close(file);
-    if (connected) return own;
+    if (connect(own, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) return own;
     close(own);
     return -1;
 }
@@ -50,14 +54,22 @@ Container masked(const void* bytes, std::size_t size) {
 Client::Client(const std::string& path, uid_t user, std::chrono::milliseconds patience)
     : user_(user),
       patience_(patience),
-      socket_(connectTo(path, user)),
+      file_(openSocketFile(path, user)),
+      socket_(connectTo(file_)),
       gone_(socket_ < 0),
       thread_([this](const std::stop_token& stop) { deliver(stop); }) {}
 
 Client::~Client() {
     thread_.request_stop();
     thread_.join();
-    if (socket_ >= 0) close(socket_);
+    for (const int descriptor : {socket_, file_})
+        if (descriptor >= 0) close(descriptor);
+}
+
+bool Client::isAt(const std::string& path) const {
+    struct stat there, own;
+    return lstat(path.c_str(), &there) == 0 && fstat(file_, &own) == 0 &&
+           there.st_dev == own.st_dev && there.st_ino == own.st_ino;
 }
 
 void Client::tell(Tell type, std::string_view content) {

@@ -31,6 +31,8 @@ public:
     ~Client();
 
     uid_t user() const { return user_; }
+    /// False: somebody else has the path now, or he has started anew.
+    bool isAt(const std::string& path) const;
     void tell(Tell type, std::string_view content = {});
     /// His socket is closed, or he has not read for long.
     bool gone() const { return gone_; }
@@ -42,7 +44,7 @@ private:
 
     const uid_t user_;
     const std::chrono::milliseconds patience_;
-    const int socket_;
+    const int file_, socket_;  // his, and one that is connected to it
     std::atomic<bool> gone_;
     std::atomic<int> requests_ = 0;
     std::mutex mutex_;  // guards the queue

@@ -101,7 +101,7 @@ void Session::renewKeyPassword() try {
         profile_.userConfig.password = answer->secret;
         wish_.storePassword = answer->store;
     }
-} catch (const Failure&) {
+} catch (const std::exception&) {
     // The attempts to connect tell what is missing.
 }
 

@@ -45,7 +45,8 @@ Told final(std::int32_t result) {
 /// A front end's socket.
 class Front {
 public:
-    explicit Front(std::string service = "/tmp/kvrcmdm.soc") : service_(std::move(service)) {
+    explicit Front(std::string service = "/tmp/kvrcmdm.soc", const std::string& path = {})
+        : socket_(path), service_(std::move(service)) {
         socket_.setTimeout(10000);
     }
 
@@ -83,7 +84,7 @@ private:
         return {data.buffer.begin(), data.buffer.end()};
     }
 
-    UnixSocket socket_{""};
+    UnixSocket socket_;
     const std::string service_;
 };
 
@@ -185,6 +186,14 @@ TEST_F(ServiceTest, KeepsMessagesOfSeveralClientsApart) {
     second.send(Ask::Locale, "en_US");
     EXPECT_THAT(first.answers(), ElementsAre(final(0)));
     EXPECT_THAT(second.answers(), ElementsAre(final(0)));
+}
+
+TEST_F(ServiceTest, AnswersThoseWhoStartAnew) {
+    for (int i = 0; i < 2; ++i) {
+        const Front front("/tmp/kvrtlscmdm.soc", "/tmp/kvrguicmdm.soc");
+        front.send(Tls::CountConnections);
+        EXPECT_EQ(front.hear().first, Tell::ConnectionCount);
+    }
 }
 
 TEST_F(ServiceTest, TellsThatALongRequestGoesOn) {
