@@ -419,8 +419,8 @@ void Rows::pick(int position, int modifiers) {
         selection_->select(range, QItemSelectionModel::ClearAndSelect);
     } else {
         selection_->select(index, modifiers & Qt::ControlModifier
-                                     ? QItemSelectionModel::Toggle
-                                     : QItemSelectionModel::ClearAndSelect);
+                                      ? QItemSelectionModel::Toggle
+                                      : QItemSelectionModel::ClearAndSelect);
         anchor_ = index;
     }
     selection_->setCurrentIndex(index, QItemSelectionModel::NoUpdate);
@@ -441,7 +441,7 @@ void Rows::select(int sourceRow, bool selected) {
     if (!source_) return;
     const QModelIndex index = source_->index(sourceRow, 0);
     selection_->select(index,
-                      selected ? QItemSelectionModel::Select : QItemSelectionModel::Deselect);
+                       selected ? QItemSelectionModel::Select : QItemSelectionModel::Deselect);
     if (!selected || !index.isValid()) return;
     anchor_ = index;
     selection_->setCurrentIndex(index, QItemSelectionModel::NoUpdate);

@@ -40,7 +40,8 @@ class Rows : public QAbstractListModel {
     Q_PROPERTY(int topLevelCount READ topLevelCount NOTIFY countChanged)
     Q_PROPERTY(int selectedCount READ selectedCount NOTIFY selectedCountChanged)
     /// Of the source. The list has one of its own until it gets another.
-    Q_PROPERTY(QItemSelectionModel* selection READ selection WRITE setSelection NOTIFY selectedCountChanged)
+    Q_PROPERTY(QItemSelectionModel* selection READ selection WRITE setSelection NOTIFY
+                   selectedCountChanged)
 
 public:
     enum Role {

@@ -1,4 +1,5 @@
-// ./dev bench table: how long a window with 10 000 rows keeps its user waiting, without a graphics card.
+// ./dev bench table: how long a window with 10 000 rows keeps its user waiting, without a graphics
+// card.
 #include <QElapsedTimer>
 #include <QGuiApplication>
 #include <QQmlApplicationEngine>
@@ -29,7 +30,8 @@ constexpr auto screen = R"(
 /// From the call to the end of the frame that shows its effect.
 double milliseconds(QQuickWindow& window, const std::function<void()>& action) {
     bool shown = false;
-    const auto connection = QObject::connect(&window, &QQuickWindow::frameSwapped, [&] { shown = true; });
+    const auto connection =
+        QObject::connect(&window, &QQuickWindow::frameSwapped, [&] { shown = true; });
     QElapsedTimer timer;
     timer.start();
     action();
@@ -69,13 +71,15 @@ int main(int arguments, char** values) {
         std::printf("%-20s %6.1f ms\n", what, milliseconds(window, action));
     };
     print("sort", [&] { table.setProperty("sortIndicatorColumn", 0); });
-    print("sort the other way", [&] { table.setProperty("sortIndicatorOrder", Qt::DescendingOrder); });
+    print("sort the other way",
+          [&] { table.setProperty("sortIndicatorOrder", Qt::DescendingOrder); });
     print("first letter sought", [&] { table.setProperty("filterString", "ф"); });
     print("next letter", [&] { table.setProperty("filterString", "фи"); });
     print("wildcards", [&] { table.setProperty("filterString", "ф*9?"); });
     table.setProperty("filterString", "");
     double longest = 0;
     for (int y = 0; y < 6000; y += 130)
-        longest = std::max(longest, milliseconds(window, [&] { table.setProperty("contentY", y); }));
+        longest =
+            std::max(longest, milliseconds(window, [&] { table.setProperty("contentY", y); }));
     std::printf("scroll, longest      %6.1f ms\n", longest);
 }

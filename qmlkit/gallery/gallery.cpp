@@ -16,8 +16,9 @@ Gallery::Gallery() {
         resources_.appendRow(
             item(QString("Сервер %1").arg(server), QString("tls%1.example.ru").arg(server)));
         for (int portal = 1; portal <= 4; ++portal)
-            resources_.item(server - 1)->appendRow(item(
-                QString("Портал %1").arg(portal), QString("portal%1.example.ru").arg(portal)));
+            resources_.item(server - 1)
+                ->appendRow(item(QString("Портал %1").arg(portal),
+                                 QString("portal%1.example.ru").arg(portal)));
     }
     twcomponents::addTo(engine_);
     engine_.rootContext()->setContextProperty("exampleResources", &resources_);

@@ -8,11 +8,20 @@
 #include <QSet>
 #include <QTest>
 
+#include "common/api.h"
+
+/// Qt leaves much to the end of the process, among which leaks of ours would not be seen.
+extern "C" KVR_API const char* __asan_default_options() {
+    return "detect_leaks=0";
+}
+
 namespace screentest {
 
 namespace {
 
-QString look() { return qEnvironmentVariable("LOOK", "software-en-light"); }
+QString look() {
+    return qEnvironmentVariable("LOOK", "software-en-light");
+}
 
 QStringList complaints;
 
@@ -145,9 +154,13 @@ bool prepare() {
     return true;
 }
 
-bool isRussian() { return look().contains("-ru"); }
+bool isRussian() {
+    return look().contains("-ru");
+}
 
-bool isDark() { return look().contains("-dark"); }
+bool isDark() {
+    return look().contains("-dark");
+}
 
 Inspector::Inspector() {
     QAccessible::setActive(true);

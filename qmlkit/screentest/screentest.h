@@ -1,5 +1,6 @@
-// Looks at screens for what their users would stumble over, and photographs them for people to judge.
-// For tests/NAME_screens.cpp of any program, which kvr_screens() builds and runs once for each look:
+// Looks at screens for what their users would stumble over, and photographs them for people to
+// judge. For tests/NAME_screens.cpp of any program, which kvr_screens() builds and runs once for
+// each look:
 //
 //     if (!screentest::prepare()) GTEST_SKIP() << "no OpenGL here";
 //     screentest::Inspector inspector;

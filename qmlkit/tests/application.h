@@ -4,13 +4,14 @@
 #include <gtest/gtest.h>
 
 #include <QGuiApplication>
-#include <QQuickWindow>
+
+#include "qmlkit/screentest/screentest.h"
 
 class Application : public testing::Environment {
     void SetUp() override {
         qputenv("QT_QPA_PLATFORM", "offscreen");
-        QQuickWindow::setSceneGraphBackend(QSGRendererInterface::Software);
         application_ = new QGuiApplication(arguments_, values_);
+        screentest::prepare();
     }
     void TearDown() override { delete application_; }
 

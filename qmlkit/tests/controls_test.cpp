@@ -71,7 +71,8 @@ TEST(TextField, CountsByButtonsAndArrowsWithoutChangingAnything) {
         Screen screen(R"(
             TWTextField {
                 objectName: "field"; width: 100; text: "7"; focus: true
-                content: TWTextFieldContent.CounterButton; counterType: TWTextFieldCounterType.)" + type + R"(
+                content: TWTextFieldContent.CounterButton; counterType: TWTextFieldCounterType.)" +
+                      type + R"(
                 onCounterIncreasePressed: hear("+")
                 onCounterDecreasePressed: hear("-")
             })");

@@ -71,7 +71,9 @@ TEST(Popup, IsAsHighAsItsContentUnlessToldOtherwise) {
         TWPopup { objectName: "short"; headerText: "a"; contentText: "b" }
         TWPopup { objectName: "long"; headerText: "a"; contentText: "b ".repeat(500) }
         TWPopup { objectName: "set"; height: 220 })");
-    const auto height = [&](const char* name) { return screen[name].property("height").toDouble(); };
+    const auto height = [&](const char* name) {
+        return screen[name].property("height").toDouble();
+    };
     EXPECT_GT(height("long"), height("short") + 50);
     EXPECT_EQ(height("set"), 220);
 }

@@ -2,6 +2,9 @@
 #include <QQmlComponent>
 #include <QQmlEngine>
 
+// Qt leaves much to the end of the process.
+extern "C" const char* __asan_default_options() { return "detect_leaks=0"; }
+
 int main(int arguments, char** values) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QGuiApplication application(arguments, values);

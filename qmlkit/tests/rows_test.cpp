@@ -46,7 +46,8 @@ protected:
         QCoreApplication::processEvents();
         std::vector<std::string> names;
         for (int i = 0; i < rows.rowCount(); ++i)
-            names.push_back(rows.data(rows.index(i), Rows::Cells).toList()[0].toString().toStdString());
+            names.push_back(
+                rows.data(rows.index(i), Rows::Cells).toList()[0].toString().toStdString());
         return names;
     }
 
@@ -71,8 +72,12 @@ TEST_F(RowsTest, AreFoundByPartsAndWildcards) {
     const struct {
         const char* filter;
         std::vector<std::string> found;
-    } cases[] = {{"ФИЛ", {"Филиал 1", "филиал 12"}}, {"фил*2", {"филиал 12"}}, {"л 1?", {"филиал 12"}},
-                 {"[b]", {"a[b]"}},                  {"nothing", {}},          {"", {"Филиал 1", "филиал 12", "a[b]"}}};
+    } cases[] = {{"ФИЛ", {"Филиал 1", "филиал 12"}},
+                 {"фил*2", {"филиал 12"}},
+                 {"л 1?", {"филиал 12"}},
+                 {"[b]", {"a[b]"}},
+                 {"nothing", {}},
+                 {"", {"Филиал 1", "филиал 12", "a[b]"}}};
     for (const auto& [filter, found] : cases) {
         rows.setFilter(filter);
         EXPECT_EQ(shown(), found) << filter;

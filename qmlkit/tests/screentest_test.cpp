@@ -21,7 +21,8 @@ TEST(Inspector, FindsFaults) {
     } cases[] = {
         {"TWButton { text: 'A long text on it'; width: 60 }", "cut off"},
         {"TWText { x: 580; text: 'beyond the edge' }", "cut off"},
-        {"Item { width: 50; height: 50; clip: true; TWText { text: 'beyond the clip' } }", "cut off"},
+        {"Item { width: 50; height: 50; clip: true; TWText { text: 'beyond the clip' } }",
+         "cut off"},
         {"TWText { width: 20; text: 'overlapping' }", "cut off"},
         {"TWButton { contentType: TWButtonContentType.IconOnly }", "no name"},
         {"TWTextField {}", "no name"},

@@ -11,7 +11,9 @@ namespace {
 
 constexpr int rowHeight = 32;
 /// The middle of a row below the header, from 0.
-QPoint row(int number) { return {60, rowHeight * (number + 1) + rowHeight / 2}; }
+QPoint row(int number) {
+    return {60, rowHeight * (number + 1) + rowHeight / 2};
+}
 
 class Table : public testing::Test {
 protected:

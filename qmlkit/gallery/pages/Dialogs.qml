@@ -44,7 +44,7 @@ Flow {
         customContentItem: GridLayout {
             columns: 2
             columnSpacing: 16
-            TWText { text: gallery.say("Password", "Пароль") }
+            TWText { Layout.alignment: Qt.AlignTop; topPadding: 6; text: gallery.say("Password", "Пароль") }
             TWTextField {
                 id: field
                 Layout.fillWidth: true
