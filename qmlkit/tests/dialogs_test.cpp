@@ -83,7 +83,7 @@ TEST(Panel, HasItsStateAtOnceAndAsksBeforeItsHeaderCloses) {
         TWPanel {
             objectName: "panel"; panelOpenedWidth: 300
             property bool keeps: true
-            aboutToCloseByHeaderButton: function() { hear("asked"); return keeps }
+            function aboutToCloseByHeaderButton() { hear("asked"); return keeps }
             onStateChanged: hear(state)
             Item { objectName: "content"; anchors.fill: parent }
         })");

@@ -18,17 +18,19 @@ Item {
     property string state: "close"  // or "open", "fullOpen": set by the functions below, at once
     readonly property bool opened: state !== "close"
 
-    // Called by the header's close button and by Escape: returning true keeps the panel open.
-    property var aboutToCloseByHeaderButton
-
     function open() { state = "open" }
     function openToFull() { state = "fullOpen" }
     function close() { state = "close" }
 
+    // For panels that want to ask first: called by the header's close button and by Escape. Where it
+    // returns true, the panel stays open.
+    function aboutToCloseByHeaderButton() { return false }
+
     function closeByHeaderButton() {
-        if (!aboutToCloseByHeaderButton || !aboutToCloseByHeaderButton()) close()
+        if (!control.aboutToCloseByHeaderButton()) close()
     }
 
+    visible: false  // takes no room in a layout
     onOpenedChanged: opened ? sheet.open() : sheet.close()
 
     T.Popup {

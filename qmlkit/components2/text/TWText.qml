@@ -17,7 +17,7 @@ Text {
     renderType: Text.NativeRendering
     font.family: "Open Sans"
     font.pixelSize: [11, 12, 14, 18][size]
-    font.weight: type === TWTextType.Heading ? Font.DemiBold : Font.Normal
+    onTypeChanged: if (type === TWTextType.Heading) font.weight = Font.DemiBold  // unbound, so that font.bold works
     color: enabled ? ThemeState.currentTheme.text : ThemeState.currentTheme.disabled
     linkColor: ThemeState.currentTheme.accent
 
