@@ -261,7 +261,7 @@ void Rows::arrange() {
     const int begin = pageSize_ > 0 ? (page_ - 1) * pageSize_ : 0;
     const int end = pageSize_ > 0 ? std::min(count, begin + pageSize_) : count;
     show({found_.begin() + begin, found_.begin() + end});
-    emit countChanged();
+    emit topLevelCountChanged();
     emit pagesChanged();
 }
 

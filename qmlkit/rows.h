@@ -36,8 +36,7 @@ class Rows : public QAbstractListModel {
     Q_PROPERTY(int page READ page WRITE setPage NOTIFY pagesChanged)
     Q_PROPERTY(int pageCount READ pageCount NOTIFY pagesChanged)
 
-    Q_PROPERTY(int count READ count NOTIFY countChanged)
-    Q_PROPERTY(int topLevelCount READ topLevelCount NOTIFY countChanged)
+    Q_PROPERTY(int topLevelCount READ topLevelCount NOTIFY topLevelCountChanged)
     Q_PROPERTY(int selectedCount READ selectedCount NOTIFY selectedCountChanged)
     /// Of the source. The list has one of its own until it gets another.
     Q_PROPERTY(QItemSelectionModel* selection READ selection WRITE setSelection NOTIFY
@@ -69,7 +68,6 @@ public:
 
     int page() const { return page_; }
     int pageCount() const { return pageCount_; }
-    int count() const { return int(found_.size()); }
     int topLevelCount() const { return topLevelCount_; }
     int selectedCount() const;
     QItemSelectionModel* selection() const { return selection_; }
@@ -101,7 +99,7 @@ signals:
     void filterChanged();
     void orderChanged();
     void pagesChanged();
-    void countChanged();
+    void topLevelCountChanged();
     void selectedCountChanged();
 
 private:

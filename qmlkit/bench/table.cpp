@@ -77,6 +77,12 @@ int main(int arguments, char** values) {
     print("next letter", [&] { table.setProperty("filterString", "фи"); });
     print("wildcards", [&] { table.setProperty("filterString", "ф*9?"); });
     table.setProperty("filterString", "");
+    auto& rows = *table.property("rows").value<QObject*>();
+    const auto pick = [&](int row, int modifiers) {
+        QMetaObject::invokeMethod(&rows, "pick", Q_ARG(int, row), Q_ARG(int, modifiers));
+    };
+    print("select a row", [&] { pick(0, Qt::NoModifier); });
+    print("select all", [&] { pick(9999, Qt::ShiftModifier); });
     double longest = 0;
     for (int y = 0; y < 6000; y += 130)
         longest =

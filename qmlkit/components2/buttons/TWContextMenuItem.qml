@@ -1,6 +1,7 @@
 import QtQuick 2.15
 import QtQuick.Templates 2.15 as T
 import twcomponents 2.0
+import "../parts"
 
 T.MenuItem {
     id: control
@@ -35,5 +36,9 @@ T.MenuItem {
     background: Rectangle {
         radius: 4
         color: control.highlighted ? ThemeState.currentTheme.hover : "transparent"
+    }
+    Tip {
+        wanted: control.hovered
+        text: control.toolTipText
     }
 }

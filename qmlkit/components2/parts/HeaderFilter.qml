@@ -6,17 +6,13 @@ import twcomponents 2.0
 TWButton {
     id: control
 
-    property ViewColumn column
+    property HeaderSearch search
     property string value
 
     signal chosen(string value)
 
-    readonly property var search: visible ? column.comboBoxHeaderSearchItem : null
-
-    visible: column.headerSearchType === TWTableHeaderSearchType.ComboBox
     width: 24
     height: 24
-    padding: 4
     type: TWButtonType.Inline
     contentType: TWButtonContentType.IconOnly
     text: qsTr("Filter")
@@ -26,7 +22,7 @@ TWButton {
     TWContextMenu {
         id: menu
         Instantiator {
-            model: control.search && control.search.model
+            model: control.search.model
             TWContextMenuItem {
                 readonly property var row: typeof modelData === "undefined" ? model : modelData
                 readonly property string value: row[control.search.valueRole]

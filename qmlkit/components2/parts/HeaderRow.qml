@@ -16,12 +16,14 @@ Item {
             T.AbstractButton {
                 id: cell
 
+                readonly property int number: index
                 readonly property ViewColumn column: control.view.columns[index]
                 readonly property bool sorted: column.enableSort && control.view.rows.sortColumn === index
                 readonly property color ink: hovered && column.enableSort ? control.view.theme.text : control.view.theme.muted
 
                 width: control.view.columnWidths[index] || 0
                 height: control.height
+                z: -index  // its right edge lies over the next cell
                 visible: column.visible
                 leftPadding: 12
                 focusPolicy: column.enableSort ? Qt.StrongFocus : Qt.NoFocus
@@ -58,10 +60,13 @@ Item {
                         name: control.view.rows.descending ? "table_table_down" : "table_table_up"
                         color: cell.ink
                     }
-                    HeaderFilter {
+                    Loader {
                         anchors { right: parent.right; rightMargin: 8; verticalCenter: parent.verticalCenter }
-                        column: cell.column
-                        onChosen: control.view.want(index, value)
+                        active: cell.column.headerSearchType === TWTableHeaderSearchType.ComboBox
+                        sourceComponent: HeaderFilter {
+                            search: cell.column.comboBoxHeaderSearchItem
+                            onChosen: control.view.want(cell.number, value)
+                        }
                     }
                 }
                 FocusRing {

@@ -4,7 +4,6 @@ import twcomponents 2.0
 // A button within a field. The keyboard has keys of its own for what it does.
 TWButton {
     height: parent.height
-    padding: 0
     type: TWButtonType.Inline
     contentType: TWButtonContentType.IconOnly
     focusPolicy: Qt.NoFocus

@@ -120,5 +120,9 @@ T.Control {
             text: control.emptyDataText
             color: control.theme.muted
         }
+        Tip {
+            wanted: control.hovered
+            text: control.toolTipText
+        }
     }
 }
