@@ -182,9 +182,9 @@ TEST_F(Requests, SpeakTheLanguageOfMessages) {
         {"en_US.UTF-8", "", 7, "Application for"}, {"nowhere", "", 5, "Application of a legal"},
     };
     // As far as its name goes, this one is Russian.
-    const testbed::TemporaryFolder locales;
-    fs::copy("/usr/lib/locale/C.utf8", locales.path() / "ru_RU.UTF-8", fs::copy_options::recursive);
-    setenv("LOCPATH", locales.path().c_str(), 1);
+    testbed::run(
+        "cd /usr/lib/locale && cp -r C.utf8 /tmp/ru && mount -t tmpfs none . && "
+        "mv /tmp/ru /usr/lib/locale/ru_RU.utf8");
     setenv("LC_TIME", "C", 1);
     for (const auto& [messages, all, subject, title] : cases) {
         setenv("LC_MESSAGES", messages, 1);
