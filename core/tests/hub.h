@@ -12,8 +12,8 @@
 
 #include "core/config/config.h"
 #include "core/hub/hui.h"
+#include "core/tests/ownmachine.h"
 #include "core/users/personals.h"
-#include "testbed/machine/machine.h"
 #include "testbed/service/channel.h"
 
 namespace Command = UserInterface::Command;
@@ -145,20 +145,11 @@ private:
     service::Channel channel_;
 };
 
-class HubTest : public testing::Test {
+class HubTest : public OwnMachine {
 protected:
-    static void SetUpTestSuite() {
-        if (ready_) return;
-        try {
-            testbed::enterOwnMachine();
-            testbed::addUser("ivan", 1000);
-            ready_ = true;
-        } catch (const std::exception& error) {
-            std::puts(error.what());
-        }
-    }
     void SetUp() override {
-        if (!ready_) GTEST_SKIP() << "needs the right to have a machine of its own";
+        OwnMachine::SetUp();
+        if (IsSkipped()) return;
         std::filesystem::remove_all("/home/ivan/.kvr");
         Personals("ivan", "");  // makes it anew
     }
@@ -175,7 +166,4 @@ protected:
         EXPECT_EQ(store().AddAccount(profile), 0);
         return profile;
     }
-
-private:
-    static inline bool ready_ = false;
 };

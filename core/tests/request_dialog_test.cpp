@@ -7,9 +7,9 @@
 
 #include "core/keys/keystorage.h"
 #include "core/request/genrequest.h"
+#include "core/tests/ownmachine.h"
 #include "core/tests/terminaldialog.h"
 #include "testbed/certificates/openssl.h"
-#include "testbed/machine/machine.h"
 #include "testbed/machine/tokens.h"
 
 namespace fs = std::filesystem;
@@ -23,30 +23,14 @@ using Script = std::vector<std::pair<const char*, const char*>>;
 
 constexpr int terminated = 3000 % 256;
 
-/// Held on a machine of its own with its user ann.
-class RequestDialog : public testing::Test {
+class RequestDialog : public OwnMachine {
 protected:
-    static void SetUpTestSuite() {
-        try {
-            testbed::enterOwnMachine();
-            testbed::addUser("ann", 1001);
-            entered_ = true;
-        } catch (const std::exception& error) {
-            std::puts(error.what());
-        }
-    }
-    void SetUp() override {
-        if (!entered_) GTEST_SKIP() << "needs the right to have a machine of its own";
-    }
     /// The whole dialog. Answers the negative result.
     static int hold() {
         Context context;
         return -GenRequest(&context).generateInteractive();
     }
-    static int holdAsAnn() { return setgid(1001) || setuid(1001) ? -1 : hold(); }
-
-private:
-    static inline bool entered_ = false;
+    static int holdAsIvan() { return setgid(ivan) || setuid(ivan) ? -1 : hold(); }
 };
 
 /// Up to the collection of entropy.
@@ -119,7 +103,7 @@ void play(TerminalDialog& dialog, Script::const_iterator from, Script::const_ite
 }
 
 TEST_F(RequestDialog, EndsWithARequest) {
-    TerminalDialog dialog(holdAsAnn);
+    TerminalDialog dialog(holdAsIvan);
     play(dialog, everyQuestion.begin(), everyQuestion.end());
     typeSymbols(dialog);
     dialog.expect(
@@ -130,14 +114,14 @@ TEST_F(RequestDialog, EndsWithARequest) {
 
     EXPECT_THAT(
         testbed::run("openssl req -engine gost -verify -noout -text -nameopt utf8,sep_comma_plus "
-                     "-in /home/ann/paper.req"),
+                     "-in /home/ivan/paper.req"),
         AllOf(HasSubstr("verify OK"),
               HasSubstr(
                   "CN=Анна Петрова,SN=Петрова,emailAddress=anna@example.ru,C=RU,SNILS=12345678901"),
               HasSubstr("CRL Sign"), HasSubstr("Code Signing, 1.2.3.4"),
               HasSubstr("Signing Tool KC2")));
-    EXPECT_TRUE(fs::exists("/home/ann/paper.html"));
-    EXPECT_EQ(testbed::read("/home/ann/.kvr/key/0000/key").size(),
+    EXPECT_TRUE(fs::exists("/home/ivan/paper.html"));
+    EXPECT_EQ(testbed::read("/home/ivan/.kvr/key/0000/key").size(),
               905 + std::string("Анна Петрова (25-12-2026 10:00:00)").size());
 }
 
@@ -185,7 +169,7 @@ TEST_F(RequestDialog, EndsAtEveryQuestionWhenTheUserWants) {
         if (!question->second) continue;
         for (const char* end : {"\x03", "\x04"}) {
             SCOPED_TRACE(question->first);
-            TerminalDialog dialog(holdAsAnn);
+            TerminalDialog dialog(holdAsIvan);
             play(dialog, everyQuestion.begin(), question);
             dialog.expect(question->first);
             dialog.type(end);

@@ -6,9 +6,9 @@
 #include "common/tests/fulldisk.h"
 #include "core/keys/keystorage.h"
 #include "core/request/genrequest.h"
+#include "core/tests/ownmachine.h"
 #include "k4proto/keys/pkey_container.h"
 #include "testbed/certificates/openssl.h"
-#include "testbed/machine/machine.h"
 
 namespace fs = std::filesystem;
 using testing::AllOf;
@@ -28,23 +28,13 @@ public:
     std::vector<int> results;
 };
 
-/// Made on a machine of their own, for its user ann.
-class Requests : public testing::Test {
+class Requests : public OwnMachine {
 protected:
-    static void SetUpTestSuite() {
-        try {
-            testbed::enterOwnMachine();
-            testbed::addUser("ann", 1001);
-            entered_ = true;
-        } catch (const std::exception& error) {
-            std::puts(error.what());
-        }
-    }
-
     void SetUp() override {
-        if (!entered_) GTEST_SKIP() << "needs the right to have a machine of its own";
-        fs::remove_all("/home/ann/.kvr");
-        context.username = "ann";
+        OwnMachine::SetUp();
+        if (IsSkipped()) return;
+        fs::remove_all("/home/ivan/.kvr");
+        context.username = "ivan";
         data.commonName = "Анна Ёлкина";
         data.organizationName = "ООО «Рога & <Копыта>»";
         data.countryName = "RU";
@@ -81,9 +71,6 @@ protected:
     Context context;
     CertRequestData data;
     std::string keyFile;
-
-private:
-    static inline bool entered_ = false;
 };
 
 TEST_F(Requests, BecomeAKeyAFileAndAForm) {
