@@ -1,48 +1,14 @@
 // What profiles start from, and which of them is the default one.
+#include <algorithm>
+
 #include "common/wipe.h"
 #include "core/config/config.h"
+#include "core/hub/commands/sessionparams.h"
 #include "core/hub/hui.h"
 #include "core/log/log.h"
 #include "core/messages/messages.h"
 
 namespace UserInterface {
-
-namespace {
-
-void setNumber(_session_params& params, const DigitalParameter& number) {
-    const std::int32_t value = number.value;
-    switch (number.id) {
-        case Param::ServerPort:
-            params.serverPort = static_cast<std::uint16_t>(value);
-            break;
-        case Param::LocalPort:
-            params.localPort = static_cast<std::uint16_t>(value);
-            break;
-        case Param::Mtu:
-            params.mtu = value;
-            break;
-        case Param::LogTraffic:
-            params.logTraffic = value;
-            break;
-        case Param::ReconnectOnLoss:
-            params.reconnectOnLoss = value;
-            break;
-        case Param::ConnectTryInterval:
-            params.connectTryInterval = value;
-            break;
-        case Param::ConnectTryCount:
-            params.connectTryCount = value;
-            break;
-        case Param::DisconnectOnTimeout:
-            params.disconnectOnTimeout = value;
-            break;
-        case Param::DisableUnprotected:
-            params.disableUnprotected = value;
-            break;
-    }
-}
-
-}  // namespace
 
 int HUI::SetParamHandler(ParameterBag& bag) {
     Config config = profileStore();
