@@ -36,6 +36,7 @@ LoadResult SettingsFile::load() {
     try {
         path = getPath();
         const std::string text = safefile::readFile(path, safefile::treeOwner(path));
+        if (text.empty()) return LoadResult::Missing;
         if (fromJson(json::parse(text))) return LoadResult::Loaded;
         log::debug("Cannot parse settings from file \"%s\"") % path;
     } catch (const safefile::OpenError& error) {

@@ -12,7 +12,7 @@
 
 enum class LoadResult {
     Loaded,
-    Missing,
+    Missing,  ///< or empty
     Damaged,  ///< there is a file, but not one that can be read: saving would destroy it
 };
 

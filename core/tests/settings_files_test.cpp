@@ -161,6 +161,8 @@ protected:
 TEST_F(SettingsFiles, AreWrittenAsTheyWereRead) {
     for (const auto& [make, path, text] : files) {
         EXPECT_EQ(make()->load(), LoadResult::Missing) << path;
+        write(path, "");  // made, but never saved to
+        EXPECT_EQ(make()->load(), LoadResult::Missing) << path;
         write(path, text);
         const auto settings = make();
         EXPECT_EQ(settings->load(), LoadResult::Loaded) << path;
@@ -178,7 +180,7 @@ TEST_F(SettingsFiles, AreWrittenAsTheyWereRead) {
 TEST_F(SettingsFiles, CutOffAnywhereAreDamaged) {
     for (const auto& [make, path, text] : files) {
         const std::string_view whole = text;
-        for (std::size_t size = 0; size < whole.size(); ++size) {
+        for (std::size_t size = 1; size < whole.size(); ++size) {
             write(path, whole.substr(0, size));
             ASSERT_EQ(make()->load(), LoadResult::Damaged) << path << " after " << size;
         }

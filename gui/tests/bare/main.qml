@@ -1,4 +1,4 @@
-// The least that opens a tunnel: one button for the default profile.
+// The least that opens a tunnel: one button for the default profile. The right mouse button quits.
 import QtQuick 2.15
 import QtQuick.Window 2.15
 import Enums 1.0
@@ -8,18 +8,19 @@ Window {
     id: window
 
     readonly property bool free: Executor.connectionState === Enums.STATE_FREE
+    property string action: free ? "Connect" : "Disconnect"
 
     width: 400
     height: 300
     visible: true
-    title: Executor.applicationTitle()
-    onClosing: Executor.quitApplication(Executor.autoDisconnect)
+    title: Executor.applicationTitle() + ": " + action
+    onClosing: Executor.quitApplication(true)
     Component.onCompleted: Executor.onApplicationInitialized()
 
     Connections {
         target: systemTray
         function onSignalShow() {
-            window.title = "In front";
+            window.action = "in front";
         }
     }
 
@@ -29,13 +30,15 @@ Window {
 
         Text {
             anchors.centerIn: parent
-            text: window.free ? "Connect" : "Disconnect"
+            text: window.action
         }
         MouseArea {
             id: button
             anchors.fill: parent
+            acceptedButtons: Qt.LeftButton | Qt.RightButton
             onClicked: {
-                if (window.free) Executor.connectWithDefaultProfile();
+                if (mouse.button === Qt.RightButton) window.close();
+                else if (window.free) Executor.connectWithDefaultProfile();
                 else Executor.disconnectLink();
             }
         }
