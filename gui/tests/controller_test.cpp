@@ -1,0 +1,147 @@
+// What the screens see of the controller.
+#include <gmock/gmock.h>
+
+#include <QVariant>
+
+#include "core/tests/hub.h"
+#include "gui/app/executor.h"
+#include "gui/app/qmlexecutor.h"
+#include "gui/tests/application.h"
+
+namespace {
+
+using service::Tell;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class ControllerTest : public HubTest {
+protected:
+    void SetUp() override {
+        HubTest::SetUp();
+        if (IsSkipped()) return;
+        setenv("USER", "ivan", 1);
+        startApplication();
+        // It refers to its front end to the end of the process.
+        controller_ = QmlExecutor::instance();
+        if (!std::exchange(started_, true)) Executor::instance()->onApplicationInitialized();
+    }
+    void TearDown() override {
+        if (controller_) controller_->disconnect();
+    }
+
+    static void makeDefault(const std::string& profile) {
+        KvrParamsStruct params;
+        params.defAccount = profile;
+        store().SetParams(params);
+    }
+    /// Until the connection that it makes has come and gone.
+    void follow(const std::function<void()>& connect) {
+        bool over = false;
+        const auto listener = QObject::connect(
+            controller_, &QmlExecutor::connectStateChanged,
+            [&](int state) { over = state == Enums::STATE_FREE; });
+        connect();
+        EXPECT_TRUE(await([&] { return over; }));
+        QObject::disconnect(listener);
+    }
+
+    QmlExecutor* controller_ = nullptr;
+
+private:
+    static inline bool started_ = false;
+};
+
+TEST_F(ControllerTest, ConnectsWithWhatTheScreenOrTheStoreGives) {
+    std::vector<std::string> requests;
+    ServiceSocket service("/tmp/kvrcmdm.soc", [&](auto& client, const auto& message) {
+        if (message.first == MessageType::Connect) requests.push_back(message.second);
+        ServiceSocket::succeed(client, message);
+    });
+    // Behind the name and the profile: two lengths, the secrets, the address and what to store.
+    const auto end = [](const std::string& secrets, std::int32_t address, bool password, bool pin) {
+        return secrets + ServiceSocket::bytes(address) + char(password) + char(pin);
+    };
+    EXPECT_FALSE(controller_->connectWithDefaultProfile()) << "there is none";
+    makeDefault("gone");
+    EXPECT_FALSE(controller_->connectWithDefaultProfile());
+
+    addProfile("office", "stored");
+    makeDefault("office");
+    follow([&] {
+        EXPECT_TRUE(controller_->connectWithDefaultProfile(2));
+        EXPECT_EQ(controller_->currentConnection(), "office");
+    });
+    EXPECT_THAT(requests.back(), testing::EndsWith(end("stored", 2, false, false)));
+
+    controller_->setStorePassword(true);
+    follow([&] { controller_->connectWithProfile("office", "typed", "1234"); });
+    EXPECT_THAT(requests.back(), testing::EndsWith(end("typed1234", -1, true, false)));
+    EXPECT_FALSE(controller_->storePassword()) << "the tick was for this connection";
+    EXPECT_EQ(requests.size(), 2u);
+}
+
+TEST_F(ControllerTest, TellsOfMessagesInParts) {
+    std::vector<std::string> heard;
+    QObject::connect(controller_, &QmlExecutor::connectMessageChanged,
+                     [&](const QString& text, int type) {
+                         heard.push_back(std::to_string(type) + text.toStdString());
+                     });
+    ServiceSocket service("/tmp/kvrcmdm.soc", [](auto& client, const auto& message) {
+        if (message.first == MessageType::Connect)
+            client.tell(Tell::Warning, std::string("first|||second\0|||third", 23));
+        ServiceSocket::succeed(client, message);
+    });
+    addProfile("office", "stored");
+    follow([&] { controller_->connectWithProfile("office"); });
+    EXPECT_THAT(heard, ElementsAre("1first", "1second"));
+}
+
+TEST_F(ControllerTest, AClosedDialogCountsAsNo) {
+    Executor* const executor = Executor::instance();
+    int asked = 0;
+    const auto close = [&] {
+        ++asked;
+        const int number = controller_->question();
+        QTimer::singleShot(0, [=, this] {
+            controller_->dismissQuestion(number);
+            controller_->dismissQuestion(number);  // it may say so twice
+        });
+    };
+    QObject::connect(controller_, &QmlExecutor::showYesNoDlg, close);
+    QObject::connect(controller_, &QmlExecutor::getPin, close);
+    QObject::connect(controller_, &QmlExecutor::showMessage, close);
+    EXPECT_EQ(executor->askYesNo("Sure?", false), 0);
+    std::string pin;
+    bool store;
+    EXPECT_EQ(executor->askPinQml(pin, store, "token"), -3000);
+    executor->displayMessage("Read this", 4);
+    EXPECT_EQ(asked, 3);
+
+    // Those that the service for TLS gateways asks have to reach it.
+    ServiceSocket service("/tmp/kvrtlscmdm.soc", [](auto&, auto&) {});
+    service::Client client("/tmp/kvrguicmdm.soc", 0);
+    QObject::connect(controller_, &QmlExecutor::getTlsUserCertInfo, close);
+    QObject::connect(controller_, &QmlExecutor::askUserToAcceptConfigUpdate, close);
+    QObject::connect(controller_, &QmlExecutor::askProxyCredentials, close);
+    for (const int type : {MessageType::AskTlsUserCert, MessageType::AskProxyCredentials,
+                           MessageType::AskTlsConfigUpdate})
+        client.tell(Tell(type));
+    ASSERT_TRUE(await([&] { return asked == 6 && controller_->question() == 0; }));
+    std::vector<ServiceSocket::Heard> said;
+    ASSERT_TRUE(await([&] {
+        for (const auto& message : service.heard()) said.push_back(message);
+        return said.size() >= 2;
+    }));
+    EXPECT_THAT(said, ElementsAre(std::pair(MessageType::TlsUserCert, ServiceSocket::bytes(-1)),
+                                  std::pair(MessageType::TlsConfigUpdateAnswer, "0")));
+}
+
+TEST_F(ControllerTest, ImportsTellHowTheyEnded) {
+    std::vector<int> results;
+    QObject::connect(controller_, &QmlExecutor::profileImportStatus,
+                     [&](int status) { results.push_back(status); });
+    controller_->importProfile("/tmp/missing.apcfg");
+    EXPECT_THAT(results, ElementsAre(-1));
+}
+
+}  // namespace

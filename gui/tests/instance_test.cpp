@@ -1,0 +1,95 @@
+// Whether this is the only client, and whose it is.
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <fstream>
+#include <map>
+#include <string>
+
+#include "gui/app/instancelock.h"
+#include "gui/app/realuser.h"
+
+namespace {
+
+class InstanceLockTest : public testing::Test {
+protected:
+    ~InstanceLockTest() override { std::remove(path_.c_str()); }
+
+    /// Another process of a program, or of this one when there is no name. It holds the lock.
+    pid_t hold(const char* program) {
+        int ready[2];  // ends when the process is what it is to be
+        EXPECT_EQ(pipe2(ready, O_CLOEXEC), 0);
+        const pid_t process = fork();
+        if (process == 0) {
+            const int file = open(path_.c_str(), O_RDWR | O_CREAT, 0666);
+            flock(file, LOCK_EX);
+            dprintf(file, "%d\n", getpid());
+            std::signal(SIGUSR2, [](int) { _exit(42); });
+            if (program) execlp(program, program, "5", nullptr);
+            close(ready[1]);
+            sleep(5);
+            _exit(0);
+        }
+        close(ready[1]);
+        char byte;
+        EXPECT_EQ(read(ready[0], &byte, 1), 0);
+        close(ready[0]);
+        return process;
+    }
+    static int statusOf(pid_t process) {
+        int status = 0;
+        waitpid(process, &status, 0);
+        return status;
+    }
+
+    const std::string path_ = testing::TempDir() + "lock-" + std::to_string(getpid());
+};
+
+TEST_F(InstanceLockTest, IsFreeOnceItsHolderIsGone) {
+    std::ofstream(path_) << "1\nkvrg\n";  // after a crash, and somebody has the number by now
+    InstanceLock lock(path_), second(path_);
+    EXPECT_EQ(lock.take(), InstanceLock::Taken);
+    int holder = 0;
+    std::ifstream(path_) >> holder;
+    EXPECT_EQ(holder, getpid());
+    struct stat status;
+    EXPECT_EQ(stat(path_.c_str(), &status), 0);
+    EXPECT_EQ(status.st_mode & 0777, 0666u);
+    lock.release();
+    EXPECT_EQ(second.take(), InstanceLock::Taken);
+}
+
+TEST_F(InstanceLockTest, OnlyThisProgramIsAskedToShowItself) {
+    const pid_t client = hold(nullptr);
+    EXPECT_EQ(InstanceLock(path_).take(), InstanceLock::Running);
+    EXPECT_EQ(WEXITSTATUS(statusOf(client)), 42);
+
+    const pid_t stranger = hold("sleep");
+    EXPECT_EQ(InstanceLock(path_).take(), InstanceLock::Failed);
+    kill(stranger, SIGTERM);
+    EXPECT_EQ(WTERMSIG(statusOf(stranger)), SIGTERM);
+}
+
+TEST(RealUser, IsBehindWhateverStartedTheProgram) {
+    const std::map<std::string, std::map<const char*, const char*>> cases = {
+        {"daemon", {{"PKEXEC_UID", "1"}, {"USER", "ivan"}}},
+        {"bin", {{"USERHELPER_UID", "2"}, {"PKEXEC_UID", "1"}}},
+        {"ivan", {{"USER", "ivan"}, {"SUDO_USER", "anna"}}},
+        {"anna", {{"USER", "root"}, {"SUDO_USER", "anna"}, {"PKEXEC_UID", "1x"}}},
+        {"root", {{"USER", "root"}}},
+    };
+    if (getuid()) GTEST_SKIP() << "the cases are those of root";
+    for (const auto& [user, environment] : cases) {
+        for (const char* name : {"USERHELPER_UID", "PKEXEC_UID", "USER", "SUDO_USER"}) unsetenv(name);
+        for (const auto& [name, value] : environment) setenv(name, value, 1);
+        EXPECT_EQ(getRealUserName(), user);
+    }
+}
+
+}  // namespace
