@@ -5,6 +5,7 @@
 #include "core/messages/messages.h"
 #include "core/misc.h"
 #include "gui/app/executor.h"
+#include "gui/app/qmlexecutor.h"
 #include "gui/app/texts.h"
 
 namespace Command = UserInterface::Command;
@@ -65,7 +66,7 @@ int Executor::fillImportedProfileParams(ParameterBag& bag, unsigned int wanted) 
     }
     if (wanted & name) {
         std::string given;
-        const int result = askStringValue(given, translated("Profile Name"),
+        const int result = askStringValue(given, QmlExecutor::tr("Profile Name"),
                                           qt(kvr::messages::enter_profile_name("")), false, true,
                                           qt(bag.getStrValue(Param::Name)));
         if (result) return result;

@@ -5,6 +5,7 @@
 #include "core/log/log.h"
 #include "core/messages/messages.h"
 #include "gui/app/executor.h"
+#include "gui/app/qmlexecutor.h"
 #include "gui/app/systemtray.h"
 #include "gui/app/texts.h"
 
@@ -63,16 +64,16 @@ bool Executor::notifyOfConnection(const Message& message, const std::string& tex
             show(qt(text));
             return true;
         case MessageType::CrlAdded:
-            show(translated("CRL successfully added"));
+            show(QmlExecutor::tr("CRL successfully added"));
             return true;
         case MessageType::CrlAddFailed:
-            show(translated("Failed to import CRL"));
+            show(QmlExecutor::tr("Failed to import CRL"));
             return true;
         case MessageType::CrlDeleted:
-            show(translated("CRL successfully deleted"));
+            show(QmlExecutor::tr("CRL successfully deleted"));
             return true;
         case MessageType::CrlDeleteFailed:
-            show(translated("Failed to delete CRL"));
+            show(QmlExecutor::tr("Failed to delete CRL"));
             return true;
 
         case MessageType::AskServerTrust:

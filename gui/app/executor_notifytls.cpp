@@ -7,6 +7,7 @@
 #include "core/messages/messages.h"
 #include "core/settings/proxysettings.h"
 #include "gui/app/executor.h"
+#include "gui/app/qmlexecutor.h"
 #include "gui/app/systemtray.h"
 #include "gui/app/texts.h"
 
@@ -108,7 +109,7 @@ void Executor::sendTlsKeyPassword(const std::string& container) {
     bool store = true;
     constexpr int attempts = 5;
     const int result =
-        askKeyPasswordQml(password, store, translated("Input password"),
+        askKeyPasswordQml(password, store, QmlExecutor::tr("Input password"),
                           qt(kvr::messages::enter_password(0)), true, qt(container), attempts);
     kvr::log::debug("Provide password for key container \"%s\": %s") % container %
         (result == 0 ? "success" : "failed");

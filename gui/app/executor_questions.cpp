@@ -5,6 +5,7 @@
 #include "core/messages/messages.h"
 #include "core/secrets/kvr_passwd.h"
 #include "gui/app/executor.h"
+#include "gui/app/qmlexecutor.h"
 #include "gui/app/texts.h"
 
 namespace {
@@ -92,7 +93,7 @@ int Executor::askPassword(std::string& password, const std::string& prompt, bool
                              : isNew         ? kvr::messages::set_password()
                                              : kvr::messages::enter_password(attempts);
     const int result =
-        askStringValue(password, translated("Password"), qt(text), true, !mayBeEmpty, {});
+        askStringValue(password, QmlExecutor::tr("Password"), qt(text), true, !mayBeEmpty, {});
     if (import_) import_->password = KvrSecContainer(password);
     return result;
 }
@@ -104,7 +105,7 @@ int Executor::askKeyPassword(std::string& password, bool& store, const std::stri
         if (isNew)
             emit requireNewKeyPassword(qt(container), qt(kvr::messages::set_password()));
         else
-            emit requireKeyPassword(translated("Input password"),
+            emit requireKeyPassword(QmlExecutor::tr("Input password"),
                                     qt(kvr::messages::enter_password(0)), !mayBeEmpty,
                                     qt(container), attempts);
     });
@@ -117,8 +118,8 @@ int Executor::askUserPassword(std::string& password, bool& store, const std::str
                               bool isNew, bool mayBeEmpty, unsigned int attempts) {
     const std::string prompt =
         isNew ? kvr::messages::set_password() : kvr::messages::enter_password(0);
-    const int result = askUserPasswordQml(password, store, translated("Input password"), qt(prompt),
-                                          !mayBeEmpty, qt(login), attempts);
+    const int result = askUserPasswordQml(password, store, QmlExecutor::tr("Input password"),
+                                          qt(prompt), !mayBeEmpty, qt(login), attempts);
     if (import_) import_->password = KvrSecContainer(password);
     return result;
 }

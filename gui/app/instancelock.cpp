@@ -72,7 +72,7 @@ InstanceLock::Result InstanceLock::take() {
             std::fflush(stdout);
             return Running;
         }
-        usleep(50'000);
+        usleep(50000);
     }
     std::printf("Failed to create lock file %s\n", path_.c_str());
     std::fflush(stdout);

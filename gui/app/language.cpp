@@ -28,5 +28,5 @@ void speak(const QLocale& locale) {
     const QStringList own = {program + "/i18n", program + "/../share/kvr/i18n"};
     install("qtbase_" + locale.name(),
             QStringList(QLibraryInfo::location(QLibraryInfo::TranslationsPath)) + own);
-    install("kvrg_" + locale.name(), own);
+    install("kvrg_" + locale.name(), own + QStringList(":/translations"));
 }

@@ -1,7 +1,6 @@
 // Texts on their way between the core, Qt and memory that forgets them.
 #pragma once
 
-#include <QCoreApplication>
 #include <QString>
 #include <string>
 
@@ -18,9 +17,4 @@ inline KvrSecContainer secret(const QString& text) {
 
 inline QString qt(const std::string& text) {
     return QString::fromStdString(text);
-}
-
-/// A text of the controller in the user's language.
-inline QString translated(const char* text) {
-    return QCoreApplication::translate("QmlExecutor", text);
 }

@@ -37,9 +37,9 @@ protected:
     /// Until the connection that it makes has come and gone.
     void follow(const std::function<void()>& connect) {
         bool over = false;
-        const auto listener = QObject::connect(
-            controller_, &QmlExecutor::connectStateChanged,
-            [&](int state) { over = state == Enums::STATE_FREE; });
+        const auto listener =
+            QObject::connect(controller_, &QmlExecutor::connectStateChanged,
+                             [&](int state) { over = state == Enums::STATE_FREE; });
         connect();
         EXPECT_TRUE(await([&] { return over; }));
         QObject::disconnect(listener);

@@ -146,8 +146,7 @@ TEST_F(ExecutorTest, AConnectionMayAskAndGetsWhatTheUserSays) {
         if (!one.replied.empty()) {
             EXPECT_EQ(replied, one.replied) << one.question;
         }
-        ASSERT_TRUE(
-            await([&] { return executor_->connectionState() == Enums::STATE_FREE; }));
+        ASSERT_TRUE(await([&] { return executor_->connectionState() == Enums::STATE_FREE; }));
     }
 }
 
@@ -193,7 +192,8 @@ TEST_F(ExecutorTest, TheServiceForTlsGatewaysIsHeardAndAnswered) {
     QObject::connect(executor_, &Executor::requirePin, [&](const QString& storage) {
         storage == "token" ? executor_->setProfilePassword("1234") : executor_->rejectPassword();
     });
-    QObject::connect(executor_, &Executor::requireKeyPassword, [&] { executor_->rejectPassword(); });
+    QObject::connect(executor_, &Executor::requireKeyPassword,
+                     [&] { executor_->rejectPassword(); });
     QObject::connect(executor_, &Executor::askYesNoShow, [&](const QString& question) {
         executor_->setYesNoDlgResult(question == "Trust it?" ? "yes" : "Yes");
     });

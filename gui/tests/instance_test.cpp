@@ -86,7 +86,8 @@ TEST(RealUser, IsBehindWhateverStartedTheProgram) {
     };
     if (getuid()) GTEST_SKIP() << "the cases are those of root";
     for (const auto& [user, environment] : cases) {
-        for (const char* name : {"USERHELPER_UID", "PKEXEC_UID", "USER", "SUDO_USER"}) unsetenv(name);
+        for (const char* name : {"USERHELPER_UID", "PKEXEC_UID", "USER", "SUDO_USER"})
+            unsetenv(name);
         for (const auto& [name, value] : environment) setenv(name, value, 1);
         EXPECT_EQ(getRealUserName(), user);
     }
