@@ -22,7 +22,6 @@ Column {
             TWButton { type: look[1]; text: gallery.say("Add", "Добавить"); contentType: TWButtonContentType.IconRight; iconItem.name: "base-actions_add"; size: SizeTypes.XSmall }
             TWButton { type: look[1]; text: gallery.say("Edit", "Изменить"); contentType: TWButtonContentType.IconOnly; iconItem.name: "base-actions_edit" }
             TWButton { type: look[1]; text: gallery.say("Delete", "Удалить"); contentType: TWButtonContentType.IconOnly; iconItem.name: "base-actions_delete"; enabled: false }
-            TWButton { type: look[1]; text: gallery.say("Large", "Большая"); size: SizeTypes.Large }
         }
     }
     Row {
