@@ -9,12 +9,13 @@
 #include "core/certs/crlmanager.h"
 #include "core/config/config.h"
 #include "core/log/log.h"
+#include "core/log/targets.h"
 #include "core/settings/generalsettings.h"
 #include "core/settings/globalsettings.h"
 #include "core/settings/proxysettings.h"
+#include "core/tests/ownmachine.h"
 #include "core/users/personals.h"
 #include "k4proto/keys/pkey_container.h"
-#include "testbed/machine/machine.h"
 #include "testbed/machine/office.h"
 #include "testbed/packets.h"
 #include "testbed/program.h"
@@ -121,28 +122,16 @@ void storeProfile(const std::string& name, std::uint16_t port, const std::string
     EXPECT_EQ(Config(Personals(user, "").CfgPath()).AddAccount(profile), 0);
 }
 
-class ServiceTest : public testing::Test {
+class ServiceTest : public OwnMachine {
 protected:
-    static void SetUpTestSuite() {
-        try {
-            kvr::log::reset_external_logger();
-            testbed::enterOwnMachine();
-            testbed::addUser("ivan", 1000);
-            testbed::addUser("anna", 1001);
-            ready_ = true;
-        } catch (const std::exception& error) {
-            std::puts(error.what());
-        }
-    }
     void SetUp() override {
-        if (!ready_) GTEST_SKIP() << "needs the right to have a machine of its own";
+        OwnMachine::SetUp();
+        if (IsSkipped()) return;
+        kvr::log::reset_external_logger();
         service_.emplace();
     }
 
     std::optional<service::Service> service_;
-
-private:
-    static inline bool ready_ = false;
 };
 
 TEST_F(ServiceTest, AnswersEveryRequestOnce) {
@@ -162,9 +151,9 @@ TEST_F(ServiceTest, AnswersEveryRequestOnce) {
 }
 
 TEST_F(ServiceTest, HearsUsersForThemselvesOnly) {
-    const pid_t anna = fork();
-    if (anna == 0) {
-        if (setuid(1001)) _exit(2);
+    const pid_t other = fork();
+    if (other == 0) {
+        if (setuid(ivan + 1)) _exit(2);
         const Front front, settings("/tmp/kvrcfgs.soc");
         front.send(Ask::Connect, connectRequest("ivan", "office"));
         const bool refused = front.answers() == std::vector{final(-1)};
@@ -172,7 +161,7 @@ TEST_F(ServiceTest, HearsUsersForThemselvesOnly) {
         _exit(refused && settings.answers() == std::vector{final(-1)} ? 0 : 1);
     }
     int status;
-    waitpid(anna, &status, 0);
+    waitpid(other, &status, 0);
     EXPECT_EQ(status, 0);
 }
 
@@ -204,6 +193,16 @@ TEST_F(ServiceTest, TellsThatALongRequestGoesOn) {
     EXPECT_EQ(front.hear().first, Tell::Alive);
     request.finish(0);
     while (front.hear().first != Tell::Final) continue;
+}
+
+TEST_F(ServiceTest, KeepsTheLogOfAllProcesses) {
+    kvr::log::targets::Daemon().write(134, "from a front end", "now");
+    const auto logged = [] {
+        return testbed::run("cat /var/log/kvr.log || true").find("now from a front end") !=
+               std::string::npos;
+    };
+    for (int tries = 0; !logged() && tries < 500; ++tries) std::this_thread::sleep_for(10ms);
+    EXPECT_TRUE(logged());
 }
 
 TEST_F(ServiceTest, PlaysConnections) {
@@ -331,6 +330,7 @@ class TunnelTest : public ServiceTest {
 protected:
     void SetUp() override {
         ServiceTest::SetUp();
+        if (IsSkipped()) return;
         files_ = testbed::certificates("2012-256");
         const auto bundle = testbed::read(files_ / "intermediate.p7b");
         EXPECT_THAT(change(Change::AddAuthority, kvr::encode64(bundle)), ElementsAre(final(0)));
@@ -386,8 +386,8 @@ TEST_F(TunnelTest, StandsUntilTheUserLeaves) {
     const Front other;
     other.send(Ask::Connect, request_);
     EXPECT_THAT(other.answers(), ElementsAre(Pair(Tell::Warning, _), final(-1034)));
-    storeProfile("office", 1, "", "anna");
-    other.send(Ask::Connect, connectRequest("anna", "office"));
+    storeProfile("office", 1, "", "root");
+    other.send(Ask::Connect, connectRequest("root", "office"));
     EXPECT_THAT(other.answers(), ElementsAre(final(-1201)));
     other.send(Ask::Disconnect, disconnectRequest("ivan", "elsewhere"));
     EXPECT_THAT(other.answers(), ElementsAre(final(-1400)));
