@@ -91,14 +91,16 @@ SecContainer CertProcessor::getCrlForCert(int index, bool onlyValid) {
     return storeType_ == CertStorage::Crls ? entry : getCrlForCert(entry, onlyValid);
 }
 
+std::uint32_t CertProcessor::graceDays() {
+    return options.useCrlExpirationDays ? generalSettings().crl_allowed_expiration_days : 0;
+}
+
 int CertProcessor::getCrlStatus(const SecContainer& crl) {
-    return getCrlStatus(
-        crl, options.useCrlExpirationDays ? generalSettings().crl_allowed_expiration_days : 0);
+    return getCrlStatus(crl, graceDays());
 }
 
 int CertProcessor::getCrlStatus(const CertProps& crl) {
-    return getCrlStatus(
-        crl, options.useCrlExpirationDays ? generalSettings().crl_allowed_expiration_days : 0);
+    return getCrlStatus(crl, graceDays());
 }
 
 int CertProcessor::getCrlStatus(const SecContainer& crl, std::uint32_t allowedDays) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <boost/algorithm/hex.hpp>
 #include <charconv>
+#include <optional>
 
 #include "core/certs/authorities.h"
 #include "core/certs/certchain.h"
@@ -39,9 +40,9 @@ bool isUsedByProfile(const Config& config, int index) {
     config.ListAccounts(profiles);
     return std::ranges::any_of(profiles, [&](const _Account& profile) {
         const std::string& text = profile.userConfig.cert;
-        int used = -1;
-        std::from_chars(text.data(), text.data() + text.size(), used, 16);
-        return profile.userConfig.authType == 0 && used == index;
+        int used;
+        const auto read = std::from_chars(text.data(), text.data() + text.size(), used, 16);
+        return profile.userConfig.authType == 0 && read.ec == std::errc() && used == index;
     });
 }
 
@@ -103,8 +104,7 @@ int CertProcessor::fillInfoList(InfoList& out) {
 }
 
 int CertProcessor::fillInfoList(const Filters& filters) {
-    const int result =
-        storeType_ == CertStorage::Crls ? fillInfoListForCrl() : CertProcessor::fillInfoList();
+    const int result = storeType_ == CertStorage::Crls ? fillInfoListForCrl() : fillInfoList();
     if (result < 0 || filters.empty()) return result;
     for (const auto& [kind, text] : filters) {
         switch (kind) {
@@ -159,8 +159,7 @@ void CertProcessor::Filter(const std::string& expression, PropertiesField field)
 
 void CertProcessor::FilterExpired(bool expired) {
     std::erase_if(infoList_, [&](const Info& entry) {
-        const auto& [from, to] = std::pair(entry.second.validFrom, entry.second.validTo);
-        const std::time_t now = Time();
+        const std::time_t from = entry.second.validFrom, to = entry.second.validTo, now = Time();
         return expired ? from <= now && now <= to : now <= from || to < now;
     });
 }
@@ -192,10 +191,11 @@ int CertProcessor::Add(const std::string& certPath, const std::string& pin, int 
 }
 
 int CertProcessor::Del(int index) {
-    const bool isUsers = storeType_ == CertStorage::UserCerts;
-    Config config(isUsers ? Personals((*this)->username, "").CfgPath() : "");
+    std::optional<Config> profiles;
+    if (storeType_ == CertStorage::UserCerts)
+        profiles.emplace(Personals((*this)->username, "").CfgPath());
     try {
-        if (isUsers && isUsedByProfile(config, index)) return -1204;
+        if (profiles && isUsedByProfile(*profiles, index)) return -1204;
     } catch (const std::exception& error) {
         log::error("%s") % error.what();
         return -1007;  // nobody knows whether a profile needs it
@@ -210,9 +210,9 @@ int CertProcessor::Del(int index) {
     if (const int result = store->Del(index); result != 0) return result;
 
     const SecContainer keyName = metadata.getRecordData(CertMetadata::KeyName);
-    if (!isUsers || keyName.empty()) return 0;
+    if (!profiles || keyName.empty()) return 0;
     try {
-        config.DeleteKeyContainerPassword({keyName.begin(), keyName.end()});
+        profiles->DeleteKeyContainerPassword({keyName.begin(), keyName.end()});
     } catch (const std::exception& error) {
         log::error("%s") % error.what();
     }

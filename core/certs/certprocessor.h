@@ -72,6 +72,7 @@ public:
     void clearInfoList() { infoList_.clear(); }
     std::vector<int> getFilteredIndicies() const;
 
+    /// With the numbers that filtertype has.
     enum PropertiesField : int { SubjectName, SubjectOrganization, IssuerName, IssuerOrganization };
     void Filter(const std::string& expression, PropertiesField field);
     /// Keeps what is valid now, or with `expired` what is not.
@@ -114,7 +115,8 @@ public:
     int Verify(int index, bool checkCrl);
     int Verify4(const SecContainer& item, bool checkCrl) { return extendedVerify(item, checkCrl); }
     int extendedVerify(const SecContainer& item, bool checkCrl);
-    /// With the older gateways' rules.
+    // These two apply the older gateways' rules, and need CryptoLoader::init.
+
     int Verify(const SecContainer& certificate);
     /// Whether an authority in the store trusts a gateway's chain, certificates in DER.
     int verifyBinaryChain(const std::vector<std::string>& chain);
@@ -204,6 +206,7 @@ public:
 private:
     const settings::General& generalSettings();
     int readEntry(SecContainer& out, int index);  // 0 or -1008
+    std::uint32_t graceDays();
     int getCrlStatus(const SecContainer& crl, std::uint32_t allowedDays);
     int getCrlStatus(const CertProps& crl, std::uint32_t allowedDays);
 

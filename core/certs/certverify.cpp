@@ -1,5 +1,6 @@
 // How the processor tells whether certificates are good.
 
+#include <algorithm>
 #include <limits>
 
 #include "core/certs/authorities.h"

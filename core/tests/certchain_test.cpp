@@ -19,11 +19,6 @@ const testbed::Extensions server{{NID_ext_key_usage, "serverAuth"}};
 
 class CertChainTest : public CertStores {
 protected:
-    void SetUp() override {
-        CertStores::SetUp();
-        if (!IsSkipped()) context.emplace().username = "ann";
-    }
-
     int store(CertStorage::CertType type, const std::string& data) {
         return kvr::CertChain(&*context, bytes(data), type).Store();
     }
@@ -37,7 +32,6 @@ protected:
     }
 
     const Authority root{"Root"};
-    std::optional<Context> context;
 };
 
 TEST_F(CertChainTest, UsersAndServersCertificatesAreKeptOnceAndAsTheyCame) {

@@ -2,8 +2,6 @@
 #include <gtest/gtest.h>
 #include <twcrypt.h>
 
-#include <optional>
-
 #include "core/certs/certprocessor.h"
 #include "core/certs/twcryptname.h"
 #include "core/cryptoloader.h"
@@ -30,7 +28,6 @@ protected:
         forged = file(others / "intermediate.crl");
         CryptoLoader::init();
         CertStores::SetUp();
-        if (!IsSkipped()) context.emplace().username = "ann";
     }
     void TearDown() override {
         CertStores::TearDown();
@@ -57,7 +54,6 @@ protected:
     std::map<std::string, SecContainer> files;
     SecContainer forged;
     testbed::User user;
-    std::optional<Context> context;
 };
 
 TEST_F(CertGostTest, EachGatewayGetsItsAnswer) {

@@ -3,8 +3,6 @@
 #include <gmock/gmock.h>
 #include <openssl/x509v3.h>
 
-#include <optional>
-
 #include "core/certs/crlviewer.h"
 #include "core/config/config.h"
 #include "core/cryptoloader.h"
@@ -23,11 +21,6 @@ const testbed::Extensions withPoint{{NID_crl_distribution_points, "URI:http://ca
 
 class CertProcessorTest : public CertStores {
 protected:
-    void SetUp() override {
-        CertStores::SetUp();
-        if (!IsSkipped()) context.emplace().username = "ann";
-    }
-
     CertProcessor processor(CertStorage::CertType type) { return CertProcessor(&*context, type); }
     /// Straight into the store, whatever it is.
     static int put(CertStorage::CertType type, const std::string& entry) {
@@ -53,7 +46,6 @@ protected:
     }
 
     const Authority root{"Root"}, middle{"Middle", &root};
-    std::optional<Context> context;
 };
 
 // ---- verification

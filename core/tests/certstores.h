@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "common/tests/ownroot.h"
@@ -25,6 +26,7 @@ protected:
         for (const auto& entry : std::filesystem::recursive_directory_iterator("/home/ann"))
             ASSERT_EQ(lchown(entry.path().c_str(), ann, ann), 0);
         ASSERT_EQ(lchown("/home/ann", ann, ann), 0);
+        context.emplace().username = "ann";
     }
 
     static std::unique_ptr<CertStorage> open(CertStorage::CertType type) {
@@ -36,4 +38,6 @@ protected:
         return store.getContainer(entry, index) == 0 ? std::string(entry.begin(), entry.end())
                                                      : "unreadable";
     }
+
+    std::optional<Context> context;  // ann's
 };

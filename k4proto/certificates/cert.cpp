@@ -201,7 +201,10 @@ bool x509Cert::validateOn(const x509Cert& issuer) const {
         return false;
     }
     EVP_PKEY* const key = issuer.cert_ ? X509_get0_pubkey(issuer.cert_.get()) : nullptr;
-    return key && X509_verify(cert_.get(), key) == 1;
+    ERR_set_mark();
+    const bool verified = key && X509_verify(cert_.get(), key) == 1;
+    ERR_pop_to_mark();  // an error left here would be taken for one of a connection
+    return verified;
 }
 
 bool x509Cert::isCA() const {
