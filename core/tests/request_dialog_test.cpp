@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <memory>
 #include <utility>
 #include <vector>
 
@@ -10,6 +11,7 @@
 #include "core/tests/ownmachine.h"
 #include "core/tests/terminaldialog.h"
 #include "testbed/certificates/openssl.h"
+#include "testbed/machine/card.h"
 #include "testbed/machine/tokens.h"
 
 namespace fs = std::filesystem;
@@ -137,29 +139,34 @@ struct Stick {
 };
 
 TEST_F(RequestDialog, PutsTheKeyWhereTheUserWants) {
-    Context context;
     const Stick stick;
+    const testbed::Card card;
     const testbed::Tokens tokens;
-    const std::string token = tokens.add("1234");
-    const struct {
-        const char* answers;  // after the choice of a storage
+    const std::string token = tokens.add("1234"), cardPin(card.pin);
+    struct Case {
+        std::string answers;  // which storage, and its PIN
         StorageType type;
         std::string path, pin;
-        int result;
+        int result = 0;
+        std::unique_ptr<TerminalDialog> dialog = std::make_unique<TerminalDialog>(hold);
     } cases[] = {
-        {"2\n", KeyStorage::USB_FLASH, "/media/stick", "", 0},
-        {"3\n1234\n", KeyStorage::ESMART, token, "1234", 0},
-        {"3\n4321\n", KeyStorage::ESMART, token, "1234", 1087 % 256},
+        {"2\n", KeyStorage::USB_FLASH, "/media/stick", ""},
+        {"3\n" + cardPin + "\n", KeyStorage::RUTOKEN, card.serial, cardPin},
+        {"4\n1234\n", KeyStorage::ESMART, token, "1234"},
+        {"4\n4321\n", KeyStorage::ESMART, token, "1234", 1087 % 256},
     };
-    for (const auto& [answers, type, path, pin, result] : cases) {
-        TerminalDialog dialog(hold);
+    for (const Case& one : cases) {
         // All at once: a user may type ahead.
-        dialog.type(std::string("\n\n\n\nМир") + std::string(14, '\n') + "/tmp/request\n\n" +
-                    answers + "Key-pass1\nKey-pass1\nMain key\n");
-        typeSymbols(dialog);
-        EXPECT_EQ(dialog.result(), result);
+        one.dialog->type("\n\n\n\nМир" + std::string(14, '\n') + "/tmp/request\n\n" + one.answers +
+                         "Key-pass1\nKey-pass1\nMain key\n");
+    }
+    for (const Case& one : cases) {
+        SCOPED_TRACE(one.answers);
+        typeSymbols(*one.dialog);
+        EXPECT_EQ(one.dialog->result(), one.result);
+        Context context;
         std::vector<KeyStorage::key_param> keys;
-        ASSERT_EQ(KeyStorage::keyContainerList(&context, path, type, pin, keys), 1);
+        ASSERT_EQ(KeyStorage::keyContainerList(&context, one.path, one.type, one.pin, keys), 1);
         EXPECT_EQ(keys[0].name, "Main key");
     }
 }
