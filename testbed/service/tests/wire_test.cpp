@@ -196,7 +196,7 @@ TEST_F(ServiceTest, TellsThatALongRequestGoesOn) {
 }
 
 TEST_F(ServiceTest, KeepsTheLogOfAllProcesses) {
-    kvr::log::targets::Daemon().write(134, "from a front end", "now");
+    kvr::log::targets::Daemon().write(134, "from a front end", "now ");
     const auto logged = [] {
         return testbed::run("cat /var/log/kvr.log || true").find("now from a front end") !=
                std::string::npos;
