@@ -1,6 +1,7 @@
 // An object whose exceptions do not end the program: nothing may throw through the QML engine.
 #pragma once
 
+#include <QMetaMethod>
 #include <QObject>
 #include <exception>
 #include <utility>
@@ -21,16 +22,23 @@ bool guarded(const char* where, Function&& function) {
     return false;
 }
 
-/// For what is given to QML. A method that throws answers the default of its type there.
+/// For what is given to QML. A method that throws answers there false or -4, the code of commands
+/// that failed like that.
 template <typename Object>
 class Guarded : public Object {
 public:
     using Object::Object;
 
     int qt_metacall(QMetaObject::Call call, int id, void** arguments) override {
-        int result = -1;  // handled
-        guarded(Object::staticMetaObject.className(),
-                [&] { result = Object::qt_metacall(call, id, arguments); });
-        return result;
+        int rest = -1;  // nothing is left to do
+        if (guarded(Object::staticMetaObject.className(),
+                    [&] { rest = Object::qt_metacall(call, id, arguments); }))
+            return rest;
+        if (call == QMetaObject::InvokeMetaMethod && arguments[0]) {
+            const int type = this->metaObject()->method(id).returnType();
+            if (type == QMetaType::Bool) *static_cast<bool*>(arguments[0]) = false;
+            if (type == QMetaType::Int) *static_cast<int*>(arguments[0]) = -4;
+        }
+        return rest;
     }
 };

@@ -81,6 +81,7 @@ void Tunnels::disconnect() {
     const std::lock_guard lock(mutex_);
     const Request* before = last();
     if (before && before->kind == Request::Disconnect) return;
+    kvr::log::debug("Signal disconnect is needed");
     if (errand_) questions_.end(*errand_);
     show(Enums::STATE_DISCONNECTING);
     enqueue({.kind = Request::Disconnect});
@@ -92,6 +93,7 @@ bool Tunnels::cancel() {
         if (state_ == Enums::STATE_FREE) return false;
         Request* request = last();
         if (request && request->kind == Request::Connect) {
+            kvr::log::debug("Cancel inprogress connection/disconnection");
             request->cancelled = true;
             questions_.end(*request->errand);
             if (request == running_) program_.giveUp();
@@ -154,48 +156,63 @@ void Tunnels::enqueue(Request request) {
 void Tunnels::run() {
     std::unique_lock lock(mutex_);
     while (!stopped_) {
-        bool failed = false;
-        std::string shown;
+        Failure failure;
         while (!stopped_ && !requests_.empty()) {
-            running_ = &requests_.front();
-            if (running_->errand) errand_ = running_->errand;
-            const bool skipped = running_->cancelled;
-            lock.unlock();
-            if (!skipped) carryOut(*running_, failed, shown);
-            lock.lock();
-            running_ = nullptr;
+            carryOutFirst(lock, failure);
             requests_.pop_front();
         }
         if (stopped_) return;
 
         lock.unlock();
         program_.tick();
-        watch(failed, shown);
+        watch(failure);
         lock.lock();
         changed_.wait_for(lock, program_.pause, [this] { return stopped_ || !requests_.empty(); });
     }
 }
 
-/// Tells whether the last connection has failed, and what the user was shown of that.
-void Tunnels::carryOut(Request& request, bool& failed, std::string& shown) {
-    if (request.kind == Request::Other) return request.work();
-    failed = false;
-    if (request.kind == Request::Disconnect) {
-        kvr::log::debug("Send disconnect command");
-        ParameterBag none;
-        program_.command(Command::Disconnect, none);
+void Tunnels::carryOutFirst(std::unique_lock<std::mutex>& lock, Failure& failure) {
+    Request& request = requests_.front();
+    if (request.cancelled) return;
+    if (request.errand) errand_ = request.errand;
+    running_ = &request;
+    lock.unlock();
+    const int result = carryOut(request);
+    lock.lock();
+    running_ = nullptr;
+
+    if (request.kind == Request::Other) return;
+    failure = {};
+    if (request.kind == Request::Disconnect) return;
+    if (result >= 0) {
+        // The service was done before it heard of the cancel.
+        if (request.cancelled)
+            requests_.insert(std::next(requests_.begin()), {.kind = Request::Disconnect});
         return;
     }
-
-    const Questions::For errand(request.errand);
-    const int result = make(request.connection);
-    if (result >= 0) return;
-    const std::lock_guard lock(mutex_);
     // Nobody waits any more for the answers to what is still being asked.
     questions_.end(*request.errand);
     errand_ = std::make_shared<Questions::Errand>();
-    if (!isSilent(result)) program_.showFailure(shown = kvr::messages::error_string(result));
-    failed = !request.cancelled;
+    failure.counts = !request.cancelled;
+    if (!isSilent(result))
+        program_.showFailure(failure.shown = kvr::messages::error_string(result));
+}
+
+int Tunnels::carryOut(const Request& request) {
+    switch (request.kind) {
+        case Request::Connect: {
+            const Questions::For errand(request.errand);
+            return make(request.connection);
+        }
+        case Request::Disconnect: {
+            kvr::log::debug("Send disconnect command");
+            ParameterBag none;
+            return program_.command(Command::Disconnect, none);
+        }
+        case Request::Other:
+            request.work();
+    }
+    return 0;
 }
 
 int Tunnels::make(const Connection& connection) {
@@ -217,17 +234,17 @@ int Tunnels::make(const Connection& connection) {
     return result;
 }
 
-void Tunnels::watch(bool failed, std::string shown) {
+void Tunnels::watch(Failure failure) {
     ParameterBag bag;
     const int result = program_.command(Command::Statistics, bag);
-    if (result >= 0 && bag.numbers.empty()) failed = false;
+    if (result >= 0 && bag.numbers.empty()) failure.counts = false;
 
     const std::lock_guard lock(mutex_);
     for (const auto& [id, code] : bag.numbers) {
         if (id != Param::Result || code == 0 || isSilent(code)) continue;
-        failed = true;
+        failure.counts = true;
         const std::string text = kvr::messages::error_string(code);
-        if (text != shown) program_.showFailure(shown = text);
+        if (text != failure.shown) program_.showFailure(failure.shown = text);
     }
     const State now = combine(bag.sessions);
     if (now == Enums::STATE_CONNECTED) {
@@ -242,7 +259,7 @@ void Tunnels::watch(bool failed, std::string shown) {
     if (now != Enums::STATE_FREE) {
         if (now == Enums::STATE_CONNECTED && state_ != now) profile_ = text(session_.profile);
         show(now);
-    } else if (failed) {
+    } else if (failure.counts) {
         show(Enums::STATE_FAILED);
     } else if (result >= 0 || result == serviceUnreachable) {
         errand_.reset();

@@ -86,10 +86,17 @@ private:
         std::function<void()> work = {};
     };
 
+    /// What became of the last connection.
+    struct Failure {
+        bool counts = false;
+        std::string shown;  // to the user
+    };
+
     void run();
-    void carryOut(Request& request, bool& failed, std::string& shown);
+    void carryOutFirst(std::unique_lock<std::mutex>& lock, Failure& failure);
+    int carryOut(const Request& request);
     int make(const Connection& connection);
-    void watch(bool failed, std::string shown);
+    void watch(Failure failure);
 
     // With the mutex held
     Request* last();

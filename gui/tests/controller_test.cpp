@@ -1,26 +1,20 @@
 // What the screens see of the controller.
 #include <gmock/gmock.h>
 
-#include <QVariant>
+#include <fstream>
 
-#include "core/tests/hub.h"
 #include "gui/app/executor.h"
 #include "gui/app/qmlexecutor.h"
-#include "gui/tests/application.h"
+#include "gui/tests/client.h"
 
 namespace {
 
 using service::Tell;
 using testing::ElementsAre;
-using testing::IsEmpty;
 
-class ControllerTest : public HubTest {
+class ControllerTest : public ClientTest {
 protected:
-    void SetUp() override {
-        HubTest::SetUp();
-        if (IsSkipped()) return;
-        setenv("USER", "ivan", 1);
-        startApplication();
+    void start() override {
         // It refers to its front end to the end of the process.
         controller_ = QmlExecutor::instance();
         if (!std::exchange(started_, true)) Executor::instance()->onApplicationInitialized();
@@ -136,12 +130,15 @@ TEST_F(ControllerTest, AClosedDialogCountsAsNo) {
                                   std::pair(MessageType::TlsConfigUpdateAnswer, "0")));
 }
 
-TEST_F(ControllerTest, ImportsTellHowTheyEnded) {
+TEST_F(ControllerTest, FilesAreFoundByPathAndByAddress) {
     std::vector<int> results;
     QObject::connect(controller_, &QmlExecutor::profileImportStatus,
                      [&](int status) { results.push_back(status); });
-    controller_->importProfile("/tmp/missing.apcfg");
-    EXPECT_THAT(results, ElementsAre(-1));
+    std::ofstream("/tmp/a#1 %20.apcfg") << "no profile";
+    for (const char* file : {"/tmp/a#1 %20.apcfg", "file:///tmp/a%231%20%2520.apcfg", "/tmp/a"})
+        controller_->importProfile(file);
+    using testing::Ne;
+    EXPECT_THAT(results, ElementsAre(Ne(-1), Ne(-1), -1)) << "-1: there is no such file";
 }
 
 }  // namespace

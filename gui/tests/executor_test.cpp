@@ -6,23 +6,18 @@
 #include <QVariant>
 #include <chrono>
 
-#include "core/tests/hub.h"
 #include "gui/app/qmlexecutor.h"
 #include "gui/app/texts.h"
-#include "gui/tests/application.h"
+#include "gui/tests/client.h"
 
 namespace {
 
 using namespace std::chrono_literals;
 using service::Tell;
 
-class ExecutorTest : public HubTest {
+class ExecutorTest : public ClientTest {
 protected:
-    void SetUp() override {
-        HubTest::SetUp();
-        if (IsSkipped()) return;
-        setenv("USER", "ivan", 1);
-        startApplication();
+    void start() override {
         executor_ = Executor::instance();
         tls_.emplace("/tmp/kvrguicmdm.soc", 0);
     }
@@ -112,6 +107,9 @@ TEST_F(ExecutorTest, AConnectionMayAskAndGetsWhatTheUserSays) {
         {MessageType::AskServerTrust, "Trust it?", decline, MessageType::ServerRejected, ""},
         {MessageType::AskNewKeyPassword, std::string("office\0", 7), decline,
          MessageType::KeyPasswordChangeDeclined, ""},
+        // There is no key here whose password could be changed.
+        {MessageType::AskNewKeyPassword, std::string("office\0", 7), accept,
+         MessageType::KeyPasswordChangeDeclined, ""},
         {MessageType::WrongUserPassword, request, type("corrected"), MessageType::UserPassword,
          std::string("corrected\0", 10)},
         {MessageType::WrongUserPassword, request, refuse, MessageType::PasswordDeclined, ""},
@@ -136,6 +134,7 @@ TEST_F(ExecutorTest, AConnectionMayAskAndGetsWhatTheUserSays) {
     });
     QObject::connect(executor_, &Executor::requireUserPassword, answer);
     QObject::connect(executor_, &Executor::requestOneTimePassword, answer);
+    QObject::connect(executor_, &Executor::requireNewKeyPassword, type("new"));
     QObject::connect(executor_, &Executor::showMessage, [&] { executor_->resetWaitUserAction(); });
     executor_->onApplicationInitialized();
 
@@ -215,6 +214,33 @@ TEST_F(ExecutorTest, TheServiceForTlsGatewaysIsHeardAndAnswered) {
         tls_->tell(Tell(one.question), one.payload);
         EXPECT_EQ(awaitSaid(tlsSocket_, one.reply), one.replied) << one.question;
     }
+}
+
+TEST_F(ExecutorTest, AnImportIsGivenWhatItLacks) {
+    constexpr unsigned int storage = 1 << 24, name = 1 << 12;
+    HUI& hub = *executor_;
+    int storageType = -3000, names = 0;
+    QObject::connect(executor_, &Executor::requireKeyStorage,
+                     [&] { executor_->setKeyStorageInfo("/media/stick", "1234", storageType); });
+    QObject::connect(executor_, &Executor::requireStringValue,
+                     [&](auto, auto, bool hidden, bool emptyForbidden, const QString& proposal) {
+                         ++names;
+                         EXPECT_TRUE(!hidden && emptyForbidden);
+                         executor_->setProfilePassword("new " + proposal.toStdString());
+                     });
+    QObject::connect(executor_, &Executor::requireRootCert, [&] { executor_->setRootCert(26); });
+
+    Bag bag = bagOf({{Param::Name, "office"}, {Param::Name, "other"}});
+    EXPECT_EQ(hub.fillImportedProfileParams(bag, 0), 0);
+    EXPECT_EQ(hub.fillImportedProfileParams(bag, storage | name), -3000);
+    EXPECT_EQ(names, 0) << "nothing more is asked after a refusal";
+    storageType = 2;
+    EXPECT_EQ(hub.fillImportedProfileParams(bag, storage | name), 0);
+    EXPECT_EQ(hub.getRootCertForLogin(bag), 0);
+    std::vector<std::string> given;
+    for (const auto& [id, value] : bag.strings) given.push_back(std::to_string(id) + value);
+    EXPECT_THAT(given, testing::ElementsAre("13/media/stick", "561234", "3new office", "61001a"));
+    EXPECT_EQ(bag.getIntValue(Param::KeyStorageType), 2);
 }
 
 TEST_F(ExecutorTest, TheGuiThreadLivesWhileTheServiceIsSilent) {

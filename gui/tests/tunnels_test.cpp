@@ -171,6 +171,16 @@ TEST_F(TunnelsTest, ACancelReachesTheConnectionItIsFor) {
     EXPECT_THAT(get(states_), testing::Not(testing::Contains(Enums::STATE_CONNECTED)));
 }
 
+TEST_F(TunnelsTest, NoTunnelStaysAfterACancelThatCameTooLate) {
+    connect_ = [&] {
+        tunnels_->cancel();
+        return 0;
+    };
+    connect("a");
+    ASSERT_TRUE(awaitState(Enums::STATE_FREE));
+    EXPECT_THAT(get(commands_), ElementsAre("connect a", "disconnect"));
+}
+
 TEST_F(TunnelsTest, ATunnelIsFreeOnlyWhenThatIsKnown) {
     connect("a");
     ASSERT_TRUE(awaitState(Enums::STATE_CONNECTED));
