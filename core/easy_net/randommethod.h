@@ -1,4 +1,4 @@
-// TLS needs random numbers before the GOST generator has been given entropy.
+// Downloads go on when the GOST generator, which serves OpenSSL, is broken.
 #pragma once
 
 namespace easy_net::ssl {

@@ -174,10 +174,7 @@ protected:
             "/CN=test -addext basicConstraints=CA:TRUE -addext "
             "subjectAltName=DNS:localhost,IP:127.0.0.1 -keyout " +
             key + " -out " + file);
-        const RAND_METHOD* const gost = RAND_get_rand_method();  // without entropy here
-        RAND_set_rand_method(RAND_OpenSSL());
         context_.reset(SSL_CTX_new(TLS_server_method()));
-        RAND_set_rand_method(gost);
         SSL_CTX_use_certificate_file(context_.get(), file.c_str(), SSL_FILETYPE_PEM);
         SSL_CTX_use_PrivateKey_file(context_.get(), key.c_str(), SSL_FILETYPE_PEM);
         certificate_ = read(file);
@@ -229,8 +226,11 @@ TEST_F(Tls, SurvivesServersThatGoAway) {
                 StartsWith("Failed to create SSL connection"));
 }
 
-TEST_F(Tls, ConnectionsShareOpenSslsRandomNumbers) {
+TEST_F(Tls, ConnectionsShareOpenSslsRandomNumbersWhenTheGostGeneratorIsBroken) {
     WebServer server({[&](auto& peer) { peer.secure(context_.get()); }});
+    const RAND_METHOD* const working = RAND_get_rand_method();
+    const RAND_METHOD broken{};
+    RAND_set_rand_method(&broken);
     ASSERT_EQ(RAND_status(), 0);
     const Address address("127.0.0.1", server.port());
     {
@@ -239,7 +239,8 @@ TEST_F(Tls, ConnectionsShareOpenSslsRandomNumbers) {
         first.reset();
         EXPECT_EQ(RAND_status(), 1);
     }
-    EXPECT_EQ(RAND_status(), 0);
+    EXPECT_EQ(RAND_get_rand_method(), &broken);
+    RAND_set_rand_method(working);
 }
 
 /// Downloads. The proxy is the one that the environment names, or the settings.

@@ -2,6 +2,7 @@
 
 #include <openssl/rand.h>
 
+#include <atomic>
 #include <mutex>
 
 #include "k4proto/log.h"
@@ -19,7 +20,15 @@ Target& target() {
     return instance;
 }
 
+/// Whether no generator of ours has ever had a seed. Once one had, OpenSSL never goes back.
+bool isUnseeded() {
+    static constinit std::atomic<bool> seeded = false;
+    if (!seeded && RANDAdapter::tw_random()->isReady()) seeded = true;
+    return !seeded;
+}
+
 int fill(unsigned char* buffer, int count) {
+    if (isUnseeded()) return RAND_OpenSSL()->bytes(buffer, count);
     const auto adapter = RANDAdapter::getInstance();
     const int result = RANDAdapter::tw_random()->generate(
         buffer, static_cast<std::size_t>(count),
@@ -50,11 +59,16 @@ std::function<void(Argument)> guarded(std::function<void(Argument)> function) {
     };
 }
 
-/// The generator takes no seeds from OpenSSL, which only learns whether it works.
+/// Our generator takes no seeds from OpenSSL, which only learns whether it works.
 int seed() {
+    if (isUnseeded()) return 1;
     const auto generator = RANDAdapter::tw_random();
     K4MaskedSecContainer<40> next;
     return generator->isReady() || generator->addEntropy({}, next) == 0;
+}
+
+int status() {
+    return isUnseeded() ? RAND_OpenSSL()->status() : RANDAdapter::tw_random()->isReady();
 }
 
 const RAND_METHOD rand_meth{
@@ -64,7 +78,7 @@ const RAND_METHOD rand_meth{
     .cleanup = [] {},
     .add = [](const void*, int, double) { return 1; },
     .pseudorand = [](unsigned char*, int) { return 0; },
-    .status = [] { return guarded([] { return int{RANDAdapter::tw_random()->isReady()}; }); },
+    .status = [] { return guarded(status); },
 };
 
 }  // namespace

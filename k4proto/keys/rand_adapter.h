@@ -1,4 +1,5 @@
-// OpenSSL's random method, served by a GOST generator.
+// OpenSSL's random method, served by a GOST generator. Until its first seed OpenSSL's own serves:
+// others in the process need random numbers, too.
 #pragma once
 
 #include <boost/signals2/signal.hpp>

@@ -38,12 +38,10 @@ protected:
     unsigned char buffer[32]{};
 };
 
-TEST_F(RandomMethod, TlsNeedsASeededGenerator) {
-    EXPECT_EQ(RAND_status(), 0);
-    EXPECT_FALSE(makesTlsContext());
-    EXPECT_THAT(errors, testing::Each(Errors::InternalFatalError));
-    EXPECT_FALSE(errors.empty());
-    errors.clear();
+TEST_F(RandomMethod, OpensslHasItsOwnNumbersUntilTheFirstSeedAndNeverAgain) {
+    EXPECT_EQ(RAND_status(), 1);
+    EXPECT_TRUE(makesTlsContext());
+    EXPECT_TRUE(errors.empty());
 
     start(*random);
     EXPECT_EQ(RAND_status(), 1);
@@ -52,6 +50,12 @@ TEST_F(RandomMethod, TlsNeedsASeededGenerator) {
     RAND_add("ignored", 7, 7);
     EXPECT_TRUE(makesTlsContext());
     EXPECT_TRUE(errors.empty());
+
+    random->revokeAllEntropy();
+    EXPECT_EQ(RAND_status(), 0);
+    EXPECT_FALSE(makesTlsContext());
+    EXPECT_THAT(errors, testing::Each(Errors::InternalFatalError));
+    EXPECT_FALSE(errors.empty());
 }
 
 TEST_F(RandomMethod, DrawsFromTheGeneratorThatWasChosen) {

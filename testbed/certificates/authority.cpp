@@ -3,7 +3,6 @@
 #include <openssl/ec.h>
 #include <openssl/err.h>
 #include <openssl/pkcs7.h>
-#include <openssl/rand.h>
 #include <openssl/x509v3.h>
 
 #include <stdexcept>
@@ -17,19 +16,7 @@ T* need(T* object) {
     return object;
 }
 
-/// The libraries under test give OpenSSL random bytes of their own, once they have a seed.
-class SystemRandom {
-public:
-    SystemRandom() { RAND_set_rand_method(RAND_OpenSSL()); }
-    SystemRandom(const SystemRandom&) = delete;
-    ~SystemRandom() { RAND_set_rand_method(before_); }
-
-private:
-    const RAND_METHOD* const before_ = RAND_get_rand_method();
-};
-
 std::shared_ptr<EVP_PKEY> newKey() {
-    const SystemRandom random;
     return {need(EVP_EC_gen("P-256")), EVP_PKEY_free};
 }
 
@@ -125,7 +112,6 @@ std::string Authority::revocationList(const std::vector<long>& revoked, Period p
     X509V3_set_ctx(&context, certificate_.get(), nullptr, nullptr, list.get(), 0);
     extend(list.get(), context, {{NID_authority_key_identifier, "keyid"}}, X509_CRL_add_ext);
     extend(list.get(), context, extensions, X509_CRL_add_ext);
-    const SystemRandom random;
     X509_CRL_sign(list.get(), key_.get(), EVP_sha256());
     return encode(i2d_X509_CRL, list.get());
 }
@@ -146,7 +132,6 @@ std::shared_ptr<X509> Authority::sign(const std::string& name, long serial, EVP_
     X509V3_CTX context;
     X509V3_set_ctx(&context, issuer, made.get(), nullptr, nullptr, 0);
     extend(made.get(), context, extensions, X509_add_ext);
-    const SystemRandom random;
     X509_sign(made.get(), key_.get(), EVP_sha256());
     return made;
 }
