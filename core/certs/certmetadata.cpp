@@ -46,6 +46,11 @@ SecContainer CertMetadata::getRecordData(Type type) const {
     return found == records.end() ? SecContainer() : found->value;
 }
 
+std::int32_t CertMetadata::toNumber(const SecContainer& value, std::int32_t otherwise) {
+    return value.size() == sizeof otherwise ? static_cast<std::int32_t>(readNumber(value.data()))
+                                            : otherwise;
+}
+
 void CertMetadata::add(Type type, std::string_view value) {
     records.push_back({type, SecContainer(value)});
 }

@@ -36,6 +36,8 @@ public:
 
     /// The value of the first record of the type, or nothing.
     SecContainer getRecordData(Type type) const;
+    /// The number that a value holds; `otherwise` when it has another size.
+    static std::int32_t toNumber(const SecContainer& value, std::int32_t otherwise);
     void add(Type type, std::string_view value);
     void add(Type type, std::int32_t value);
     /// Unless there is one of the same type and value.

@@ -246,8 +246,11 @@ private:
     int EventsHandler(ParameterBag& bag);
     // addprofile.cpp, modifyprofile.cpp, deleteprofile.cpp
     int AddAccountHandler(ParameterBag& bag);
+    int chooseCertificate(const ParameterBag& bag, std::string& chosen);
     int fillSeedInfo(_Account& profile, int rasVersion);
     int ModifyAccountHandler(ParameterBag& bag);
+    int changeCertificate(const ParameterBag& bag, _Account& profile, const _Account& stored);
+    void deleteSeed(const _Account& profile);
     int DelAccountHandler(ParameterBag& bag);
     // connections.cpp
     int addConnectionHandler(ParameterBag& bag);
@@ -256,6 +259,7 @@ private:
     // parameters.cpp
     int SetParamHandler(ParameterBag& bag);
     int ResetParamHandler(ParameterBag& bag);
+    int chooseDefault(const std::string& profile);
     void announce(const KvrParamsStruct& parameters);
     // certificates.cpp, trustedservers.cpp
     int AddCertHandler(ParameterBag& bag);
@@ -308,7 +312,6 @@ private:
     int configure(const CfgCommand& command);
     /// Null when the text is longer than a password can be.
     static std::shared_ptr<KvrPasswd> secret(const std::string& text);
-    static bool isToken(std::int32_t storageType);  // whether it wants a PIN
 
     CommandLock commandLock;
     std::atomic<bool> closed = false;  // the way to the service

@@ -3,7 +3,6 @@
 // Nothing here fails: what cannot be read counts as not there. The service's questions are answered
 // from here, too.
 #include <cstdlib>
-#include <cstring>
 #include <memory>
 #include <stdexcept>
 
@@ -44,11 +43,6 @@ std::string text(const SecContainer& value) {
     return {value.begin(), value.end()};
 }
 
-std::int32_t number(const SecContainer& value, std::int32_t otherwise) {
-    if (value.size() == sizeof otherwise) std::memcpy(&otherwise, value.data(), sizeof otherwise);
-    return otherwise;
-}
-
 /// The profile's certificate in the store of user certificates; negative: there is none.
 int certificateIndex(const _Account& profile) {
     const char* const cert = profile.userConfig.cert.c_str();
@@ -83,7 +77,8 @@ int HUI::getKeyStorTypeForProfile(const _Account& profile) {
     CertMetadata metadata;
     if (profile.userConfig.authType != 0 || getCertMetaForProfile(profile, metadata) != 0)
         return KeyStorage::DEFAULT;
-    return number(metadata.getRecordData(CertMetadata::KeyStorageType), KeyStorage::DEFAULT);
+    return CertMetadata::toNumber(metadata.getRecordData(CertMetadata::KeyStorageType),
+                                  KeyStorage::DEFAULT);
 }
 
 int HUI::getKeyStorTypeForProfile(const std::string& name) {
@@ -100,13 +95,13 @@ ProfileKeyParams HUI::getKeyParamsForProfile(const _Account& profile) {
     key.storageType = KeyStorage::DEFAULT;
     for (const auto& [type, value] : metadata.records) switch (type) {
             case CertMetadata::KeyIndex:
-                key.containerIndex = number(value, key.containerIndex);
+                key.containerIndex = CertMetadata::toNumber(value, key.containerIndex);
                 break;
             case CertMetadata::KeyStoragePath:
                 key.storagePath = text(value);
                 break;
             case CertMetadata::KeyStorageType:
-                key.storageType = number(value, key.storageType);
+                key.storageType = CertMetadata::toNumber(value, key.storageType);
                 break;
             case CertMetadata::KeyName:
                 key.containerName = text(value);
@@ -147,7 +142,7 @@ std::string HUI::getKeyContNameForProfile(const _Account& profile) {
     if (!key.containerName.empty()) return key.containerName;
 
     KvrSecContainer pin;
-    if (isToken(key.storageType)) {
+    if (KeyStorage::needsPin(key.storageType)) {
         const std::shared_ptr<KvrPasswd> latest = connectPin;
         const KvrPasswd& known = latest ? *latest : profile.userConfig.pin;
         if (known.isEmpty()) {
@@ -215,11 +210,6 @@ std::string HUI::formatAsInfo(DistinguishedName name) const {
                                        {"STREET", &name.streetAddress}})
         if (!value->empty()) text += std::string(label) + " = " + *value + "; ";
     return text;
-}
-
-bool HUI::isToken(std::int32_t storageType) {
-    return storageType == KeyStorage::RUTOKEN || storageType == KeyStorage::JACARTA ||
-           storageType == KeyStorage::ESMART || storageType == KeyStorage::RUTOKEN_P11;
 }
 
 }  // namespace UserInterface

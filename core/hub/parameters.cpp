@@ -22,10 +22,12 @@ void set(std::list<Entry>& list, ParameterType id, const Value& value) {
 }
 
 template <typename Range, typename Value>
-Value valueIn(Range&& range, ParameterType id, Value otherwise) {
+const Value& valueIn(Range&& range, ParameterType id, const Value& otherwise) {
     const auto entry = first(range, id);
     return entry == std::ranges::end(range) ? otherwise : entry->value;
 }
+
+const std::string nothing;
 
 }  // namespace
 
@@ -46,8 +48,8 @@ bool ParameterBag::isParamExists(ParameterType id) const {
     return first(strings, id) != strings.end() || first(numbers, id) != numbers.end();
 }
 
-std::string ParameterBag::getStrValue(ParameterType id) const {
-    return valueIn(strings, id, std::string());
+const std::string& ParameterBag::getStrValue(ParameterType id) const {
+    return valueIn(strings, id, nothing);
 }
 
 std::int32_t ParameterBag::getIntValue(ParameterType id, std::int32_t otherwise) const {
@@ -59,8 +61,8 @@ bool ParameterBag::isParamEqual(ParameterType id, std::int32_t value) const {
         numbers, [&](const auto& entry) { return entry.id == id && entry.value == value; });
 }
 
-std::string ParameterBag::lastStrValue(ParameterType id) const {
-    return valueIn(strings | std::views::reverse, id, std::string());
+const std::string& ParameterBag::lastStrValue(ParameterType id) const {
+    return valueIn(strings | std::views::reverse, id, nothing);
 }
 
 std::int32_t ParameterBag::lastIntValue(ParameterType id, std::int32_t otherwise) const {

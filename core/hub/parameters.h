@@ -172,13 +172,14 @@ struct KVR_API ParameterBag {
     void delParam(ParameterType id);  // all values
 
     bool isParamExists(ParameterType id) const;
-    std::string getStrValue(ParameterType id) const;  // empty when there is none
+    /// Empty when there is none. Secrets are read in place: no copy of them stays behind.
+    const std::string& getStrValue(ParameterType id) const;
     std::int32_t getIntValue(ParameterType id, std::int32_t otherwise = -1) const;
     /// Whether one of the numbers under this one is that value.
     bool isParamEqual(ParameterType id, std::int32_t value) const;
 
     /// Most commands heed the last value where there are several.
-    std::string lastStrValue(ParameterType id) const;
+    const std::string& lastStrValue(ParameterType id) const;
     std::int32_t lastIntValue(ParameterType id, std::int32_t otherwise = -1) const;
 };
 

@@ -21,15 +21,10 @@ namespace {
 constexpr int failed = -1, notOpened = -1087;
 constexpr std::size_t olderSize = 120, size = 905;  // of key parts
 
-bool needsPin(StorageType type) {
-    return type == KeyStorage::RUTOKEN || type == KeyStorage::JACARTA ||
-           type == KeyStorage::ESMART || type == KeyStorage::RUTOKEN_P11;
-}
-
 std::unique_ptr<KeyStorage> makeStorage(const std::string& user, const std::string& path,
                                         std::string_view secret, StorageType type) {
     // Each try with a wrong PIN brings a token closer to being blocked.
-    if (needsPin(type) && secret.empty()) throw std::runtime_error("no PIN");
+    if (KeyStorage::needsPin(type) && secret.empty()) throw std::runtime_error("no PIN");
     switch (type) {
         case KeyStorage::USB_FLASH:
         case KeyStorage::FS:
@@ -74,6 +69,10 @@ KeyStorage* KeyStorage::Open(PContext context, std::string_view secret) try {
                             : makeStorage(user.Username(), params.key, secret, RUTOKEN).release();
 } catch (const std::exception&) {
     return nullptr;
+}
+
+bool KeyStorage::needsPin(StorageType type) {
+    return type == RUTOKEN || type == JACARTA || type == ESMART || type == RUTOKEN_P11;
 }
 
 void KeyStorage::Close(KeyStorage* storage) {

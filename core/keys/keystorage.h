@@ -71,6 +71,9 @@ public:
     /// The same as delete.
     static void Close(KeyStorage* storage);
 
+    /// Whether storages of that type are cards or tokens.
+    static bool needsPin(StorageType type);
+
     virtual ~KeyStorage() = default;
 
     /// The new container's index.

@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <fstream>
 #include <functional>
 #include <mutex>
 #include <string>
@@ -165,5 +166,32 @@ protected:
         profile.presentMask = _Account::AuthType | _Account::UserLogin | _Account::UserPassword;
         EXPECT_EQ(store().AddAccount(profile), 0);
         return profile;
+    }
+
+    static _Account profile(const std::string& name) {
+        _Account profile(name);
+        EXPECT_EQ(store().GetAccount(profile), 0) << name;
+        return profile;
+    }
+    static KvrParamsStruct parameters() {
+        KvrParamsStruct parameters;
+        store().GetParams(parameters);
+        return parameters;
+    }
+    static std::string password(const KvrPasswd& password) {
+        KvrSecContainer plain;
+        password.getPasswdContainer(plain);
+        return {plain.begin(), plain.end()};
+    }
+    static std::string read(const std::string& path) {
+        return (std::ostringstream() << std::ifstream(path).rdbuf()).str();
+    }
+    /// Names and addresses, as "name address tcp udp".
+    static std::vector<std::string> connections(const std::string& name) {
+        std::vector<std::string> texts;
+        for (const auto& one : profile(name).connections)
+            texts.push_back(one.name + " " + one.address + " " + std::to_string(one.tcpPort) + " " +
+                            std::to_string(one.udpPort) + (one.isTcp ? " TCP" : " UDP"));
+        return texts;
     }
 };

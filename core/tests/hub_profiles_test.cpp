@@ -17,33 +17,6 @@ struct ProfilesTest : HubTest {
     FrontEnd hub;
 
     int run(int command, Bag bag) { return hub.SendCommand(command, bag); }
-
-    static _Account profile(const std::string& name) {
-        _Account profile(name);
-        EXPECT_EQ(store().GetAccount(profile), 0) << name;
-        return profile;
-    }
-    static KvrParamsStruct parameters() {
-        KvrParamsStruct parameters;
-        store().GetParams(parameters);
-        return parameters;
-    }
-    static std::string password(const KvrPasswd& password) {
-        KvrSecContainer plain;
-        password.getPasswdContainer(plain);
-        return {plain.begin(), plain.end()};
-    }
-    static std::string read(const std::string& path) {
-        return (std::ostringstream() << std::ifstream(path).rdbuf()).str();
-    }
-    /// Names and addresses, as "name address tcp udp".
-    static std::vector<std::string> connections(const std::string& name) {
-        std::vector<std::string> texts;
-        for (const auto& one : profile(name).connections)
-            texts.push_back(one.name + " " + one.address + " " + std::to_string(one.tcpPort) + " " +
-                            std::to_string(one.udpPort) + (one.isTcp ? " TCP" : " UDP"));
-        return texts;
-    }
 };
 
 TEST_F(ProfilesTest, ParametersAreSetAnnouncedAndReset) {

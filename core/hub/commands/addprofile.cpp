@@ -1,14 +1,108 @@
-#include "core/hub/commands/pending.h"
+// New profiles, with the certificate or the seed that they connect with.
+#include <memory>
+
+#include "common/base64.h"
+#include "common/keyfile.h"
+#include "core/certs/certmetadata.h"
+#include "core/certs/certprocessor.h"
+#include "core/config/config.h"
+#include "core/hub/commands/profilefields.h"
 #include "core/hub/hui.h"
+#include "core/keys/keystorage.h"
+#include "core/misc.h"
+#include "core/request/entropyseed.h"
+#include "k4proto/import/profile_parts.h"
 
 namespace UserInterface {
 
-int HUI::AddAccountHandler(ParameterBag&) {
-    pending("Adding profiles");
+int HUI::AddAccountHandler(ParameterBag& bag) {
+    _Account profile;
+    for (const auto& [id, value] : bag.strings)
+        if (id == Param::Name || id == Param::Profile) profile.name = value;
+    if (const int result = readFields(bag, profile)) return result;
+    ConnectionConfigStruct& connection = profile.connection;
+    UserConfigStruct& user = profile.userConfig;
+    if (bag.isParamEqual(Param::UseProxy, 0)) connection.proxy = {"", 0, "", "", ""};
+    user.user = username;
+    profile.presentMask |= _Account::User;
+
+    if (profile.name.empty() || username.empty()) return -22;
+    if (const int result = checkTexts(profile.name, connection)) return result;
+    if (user.authType == 0) {
+        if (const int result = chooseCertificate(bag, user.cert)) return result;
+        profile.presentMask |= _Account::Cert;
+    } else if (user.authType == 1) {
+        if (connection.params.rasVersion == 3) return -22;
+        if (const int result = fillSeedInfo(profile, 4)) return result;
+    }
+
+    // The newer gateways are reached through the list of connections.
+    if (connection.params.rasVersion == 4 && !connection.address.empty()) {
+        connection.name = "ras_" + connection.address;
+        const bool hasPort = bag.isParamExists(Param::ServerPort);
+        connection.tcpPort = connection.udpPort = hasPort ? connection.params.serverPort : 443;
+        connection.isTcp = connection.isTcp || !hasPort;
+        profile.connections.push_back(connection);
+    }
+    if (const int result = profileStore().AddAccount(profile)) return result;
+    return bag.isParamExists(Param::MakeDefault) ? chooseDefault(profile.name) : 0;
 }
 
-int HUI::fillSeedInfo(_Account&, int) {
-    pending("Seeds of profiles");
+/// Stores the certificate that the bag brings, if any, and binds the bag's key to it or to the one
+/// that was chosen before. `chosen` is what profiles call a certificate.
+int HUI::chooseCertificate(const ParameterBag& bag, std::string& chosen) {
+    const std::string &path = bag.lastStrValue(Param::CertPath),
+                      &index = bag.lastStrValue(Param::CertIndex),
+                      &keyName = bag.lastStrValue(Param::KeyName);
+    const int keyStorage = bag.lastIntValue(Param::KeyStorageType);
+    const auto add = [&](const std::string& file, const std::string& stored) {
+        return CertProcessor(this, CertStorage::UserCerts)
+            .Add(file, bag.lastStrValue(Param::Pin), keyStorage,
+                 bag.lastIntValue(Param::KeyIndex, 0), bag.lastStrValue(Param::KeyStoragePath),
+                 keyName, bag.lastStrValue(Param::KeyPassword), stored);
+    };
+    if (!path.empty()) {
+        const int added = add(path, "");
+        if (added < 0) return added;
+        chosen = indexToString(added);
+        if (index.empty()) return 0;
+    }
+    if (!index.empty()) chosen = index;
+    if (keyStorage == -1 || keyName.empty()) return 0;
+    return chosen.empty() ? -1205 : std::min(add("", chosen), 0);
+}
+
+/// A profile without a certificate has a key container all the same, for the seed that its
+/// connections start from. Key and password are the same everywhere: they protect nothing.
+int HUI::fillSeedInfo(_Account& profile, int rasVersion) {
+    EntropySeedSettings stored(username);
+    if (!stored.load() || stored.seed.empty()) {
+        auto [result, seed] = tryGenerateEntropy(rasVersion);
+        if (result != 0) return result;
+        stored.seed.swap(seed);
+    }
+    K4MaskedSecContainer<32> key;
+    K4MaskedSecContainer<40> seed;
+    if (stored.seed.size() != seed.size()) return -1609;
+    seed.assign(stored.seed.data(), stored.seed.size());
+    key.assign(kvr::keyfile::text("seed_container_key", 32).data(), 32);
+    const K4SecContainer password(kvr::decode64(kvr::keyfile::text("seed_container_password", 44)));
+    const auto container = k4proto::profile::seal(k4proto::profile::pkcs15, key, seed, password, 0);
+    if (container.empty()) return -1040;
+
+    const std::unique_ptr<KeyStorage> storage(KeyStorage::Open(this, "", "", KeyStorage::SEED_FS));
+    if (!storage) return -1087;
+    const int index =
+        storage->Add(SecContainer(std::string_view(container.data(), container.size())));
+    if (index < 0) return -1110;
+    CertMetadata place;
+    place.add(CertMetadata::KeyStorageType, KeyStorage::SEED_FS);
+    place.add(CertMetadata::KeyIndex, index);
+    place.add(CertMetadata::KeyStoragePath, "");
+    const SecContainer bytes = place;
+    profile.userConfig.keyMeta = kvr::encode64({bytes.data(), bytes.size()});
+    profile.presentMask |= _Account::KeyMeta;
+    return 0;
 }
 
 }  // namespace UserInterface

@@ -5,6 +5,7 @@
 #include "common/wipe.h"
 #include "core/config/config.h"
 #include "core/hub/hui.h"
+#include "core/keys/keystorage.h"
 #include "core/log/log.h"
 #include "core/messages/messages.h"
 
@@ -64,7 +65,8 @@ int HUI::ConnectHandler(ParameterBag& bag) {
                                false, false, 0, bag.isParamExists(Param::OfferToStore));
             if (result != 0) return result;
         }
-        if (given.pin.empty() && user.pin.isEmpty() && isToken(getKeyStorTypeForProfile(profile))) {
+        if (given.pin.empty() && user.pin.isEmpty() &&
+            KeyStorage::needsPin(getKeyStorTypeForProfile(profile))) {
             const int result = askPin(given.pin, storePin, getKeyStorNameForProfile(profile));
             if (result != 0) return result;
         }

@@ -13,12 +13,9 @@ int HUI::DelAccountHandler(ParameterBag& bag) {
     Config config = profileStore();
     KvrParamsStruct parameters;
     config.GetParams(parameters);
-    if (parameters.defAccount == name) {
-        ParameterBag none;
-        none.setParam(Param::Profile, "");
-        if (const int result = SetParamHandler(none))
+    if (parameters.defAccount == name)
+        if (const int result = chooseDefault(""))
             displayMessage(kvr::messages::titled_error_string(result), 4);
-    }
     _Account profile(name);
     return config.DelAccount(profile) < 0 ? -1006 : 0;
 }

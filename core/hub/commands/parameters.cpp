@@ -1,7 +1,6 @@
 // What profiles start from, and which of them is the default one.
 #include <algorithm>
 
-#include "common/wipe.h"
 #include "core/config/config.h"
 #include "core/hub/commands/sessionparams.h"
 #include "core/hub/hui.h"
@@ -34,13 +33,12 @@ int HUI::SetParamHandler(ParameterBag& bag) {
     for (const DigitalParameter& number : bag.numbers) setNumber(parameters.params, number);
 
     _Account secrets(parameters.defAccount);
-    std::string password = bag.lastStrValue(Param::Password), pin = bag.lastStrValue(Param::Pin);
+    const std::string &password = bag.lastStrValue(Param::Password),
+                      &pin = bag.lastStrValue(Param::Pin);
     const bool fit = secrets.userConfig.password.assign(KvrSecContainer(password)) &&
                      secrets.userConfig.pin.assign(KvrSecContainer(pin));
     if (!password.empty()) secrets.presentMask |= passwordKind;
     if (!pin.empty()) secrets.presentMask |= _Account::KeyPin;
-    kvr::wipe(password);
-    kvr::wipe(pin);
     if (!fit) return -1002;
 
     config.SetParams(parameters);
@@ -52,6 +50,13 @@ int HUI::SetParamHandler(ParameterBag& bag) {
         }
     announce(parameters);
     return 0;
+}
+
+/// An empty name: none is.
+int HUI::chooseDefault(const std::string& profile) {
+    ParameterBag bag;
+    bag.setParam(Param::Profile, profile);
+    return SetParamHandler(bag);
 }
 
 int HUI::ResetParamHandler(ParameterBag&) {

@@ -1,0 +1,19 @@
+// A profile as commands bring it.
+#pragma once
+
+#include <string>
+
+#include "core/config/records.h"
+#include "core/hub/parameters.h"
+
+namespace UserInterface {
+
+/// Sets what the bag brings, and marks it as present; secrets only when they are to be stored. The
+/// name, the certificate and its key are the caller's. 0; -22 for a malformed address of this
+/// machine; -1002 for a password longer than any can be.
+int readFields(const ParameterBag& bag, _Account& profile);
+
+/// 0, or the code of the first text that no profile may have. The name may be a new one.
+int checkTexts(const std::string& name, const ConnectionConfigStruct& connection);
+
+}  // namespace UserInterface
