@@ -25,7 +25,9 @@ T.Button {
                                 || type === TWButtonType.InlineAccent && enabled
     // As high as a footer, it keeps away from the edges.
     readonly property real inset: height >= theme.popupFooterHeight ? 12 : 0
-    readonly property color ink: !enabled ? theme.disabled : filled ? theme.textOnAccent : link ? theme.accent : theme.text
+    readonly property color ink: !enabled ? theme.disabled
+                               : filled ? theme.textOnAccent
+                               : link ? theme.accent : theme.text
 
     implicitWidth: Math.max(link ? 0 : implicitHeight, implicitContentWidth + leftPadding + rightPadding)
     implicitHeight: link ? 24 : size === SizeTypes.Large ? theme.popupFooterHeight : 32
@@ -46,7 +48,8 @@ T.Button {
         Row {
             id: row
 
-            readonly property real beside: (icon.visible ? icon.width + spacing : 0) + (arrow.visible ? arrow.width + spacing : 0)
+            readonly property real beside: (icon.visible ? icon.width + spacing : 0)
+                                         + (arrow.visible ? arrow.width + spacing : 0)
                                          - (label.visible ? 0 : spacing)
 
             anchors.centerIn: parent

@@ -31,7 +31,8 @@ T.Switch {
             width: height
             height: parent.height - 6
             radius: height / 2
-            color: control.enabled ? (control.checked ? control.theme.textOnAccent : control.theme.surface) : control.theme.window
+            color: !control.enabled ? control.theme.window
+                 : control.checked ? control.theme.textOnAccent : control.theme.surface
 
             Behavior on x {
                 enabled: !control.down

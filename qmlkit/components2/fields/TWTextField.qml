@@ -99,8 +99,9 @@ FocusScope {
 
             InnerButton {
                 width: 32
-                visible: (control.content === TWTextFieldContent.ClearButton || control.content === TWTextFieldContent.TextFieldIcon)
-                         && input.length && input.enabled && !input.readOnly
+                visible: input.length && input.enabled && !input.readOnly
+                         && (control.content === TWTextFieldContent.ClearButton
+                             || control.content === TWTextFieldContent.TextFieldIcon)
                 iconItem.name: "base-actions_close"
                 onClicked: {
                     input.clear()

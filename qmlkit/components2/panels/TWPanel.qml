@@ -75,7 +75,8 @@ Item {
                 color: ThemeState.currentTheme.surface
 
                 TWText {
-                    anchors { left: parent.left; leftMargin: 16; right: closeButton.left; verticalCenter: parent.verticalCenter }
+                    anchors { left: parent.left; leftMargin: 16; right: closeButton.left }
+                    anchors.verticalCenter: parent.verticalCenter
                     visible: control.headerContent & TWPanelHeaderContent.HeaderTitle
                     type: TWTextType.Heading
                     elide: Text.ElideRight

@@ -91,7 +91,8 @@ T.Popup {
         }
         Item {
             id: body
-            anchors { top: header.bottom; bottom: footer.top; left: parent.left; right: parent.right; margins: 24; topMargin: 12; bottomMargin: 12 }
+            anchors { top: header.bottom; bottom: footer.top; topMargin: 12; bottomMargin: 12 }
+            anchors { left: parent.left; right: parent.right; leftMargin: 24; rightMargin: 24 }
             implicitHeight: control.contentType === TWPopupContentType.Text ? message.implicitHeight
                           : control.customContentItem ? control.customContentItem.implicitHeight : 0
 

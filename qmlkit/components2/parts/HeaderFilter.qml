@@ -16,7 +16,7 @@ TWButton {
     type: TWButtonType.Inline
     contentType: TWButtonContentType.IconOnly
     text: qsTr("Filter")
-    iconItem { name: "base_filter"; width: 14; height: 14; color: value ? ThemeState.currentTheme.accent : ThemeState.currentTheme.muted }
+    iconItem { name: "base_filter"; width: 14; height: 14; color: value ? theme.accent : theme.muted }
     onClicked: menu.open()
 
     TWContextMenu {

@@ -19,7 +19,8 @@ Item {
                 readonly property int number: index
                 readonly property ViewColumn column: control.view.columns[index]
                 readonly property bool sorted: column.enableSort && control.view.rows.sortColumn === index
-                readonly property color ink: hovered && column.enableSort ? control.view.theme.text : control.view.theme.muted
+                readonly property SardenaTheme theme: control.view.theme
+                readonly property color ink: hovered && column.enableSort ? theme.text : theme.muted
 
                 width: control.view.columnWidths[index] || 0
                 height: control.height

@@ -8,6 +8,6 @@ TWButton {
     contentType: TWButtonContentType.IconOnly
     focusPolicy: Qt.NoFocus
     backgroundItem.visible: false
-    iconItem { width: 14; height: 14; color: hovered && enabled ? ThemeState.currentTheme.text : ThemeState.currentTheme.muted }
+    iconItem { width: 14; height: 14; color: hovered && enabled ? theme.text : theme.muted }
     Accessible.ignored: true
 }

@@ -23,8 +23,9 @@ T.Control {
     signal pickedAgain(int position, int modifiers)
     signal opened(var sourceIndex)
 
+    readonly property var columnList: Array.prototype.slice.call(columns)
     readonly property var columnWidths: layOut(list.width)
-    readonly property int firstColumn: Array.prototype.findIndex.call(columns, function(column) { return column.visible })
+    readonly property int firstColumn: columnList.findIndex(function(column) { return column.visible })
 
     // Every column gets what it wishes for. What remains goes to those without a width, or to the last
     // one; what is missing comes from the widest.
@@ -64,7 +65,7 @@ T.Control {
     focusPolicy: Qt.StrongFocus
     hoverEnabled: true
     Accessible.role: Accessible.Table
-    Accessible.name: Array.prototype.map.call(columns, function(column) { return column.title }).filter(Boolean).join(", ")
+    Accessible.name: columnList.map(function(column) { return column.title }).filter(Boolean).join(", ")
 
     Keys.onPressed: {
         var current = rows.positionOf(rows.selection.currentIndex)
@@ -72,8 +73,9 @@ T.Control {
         var target = { [Qt.Key_Up]: current - 1, [Qt.Key_Down]: current + 1, [Qt.Key_PageUp]: current - page,
                        [Qt.Key_PageDown]: current + page, [Qt.Key_Home]: 0, [Qt.Key_End]: list.count }[event.key]
         if (!list.count) return
+        var opens = event.key === Qt.Key_Return || event.key === Qt.Key_Enter
         if (target !== undefined) move(target, event.modifiers)
-        else if (current >= 0 && (event.key === Qt.Key_Return || event.key === Qt.Key_Enter)) opened(rows.sourceIndex(current))
+        else if (opens && current >= 0) opened(rows.sourceIndex(current))
         else return
         event.accepted = true
     }
@@ -81,12 +83,9 @@ T.Control {
     Rows {
         id: rows
         source: control.sourceModel || null
-        columns: Array.prototype.map.call(control.columns, function(column) { return column.role })
-        searched: {
-            var columns = []
-            for (var i = 0; i < control.columns.length; ++i) if (control.columns[i].enableFilter) columns.push(i)
-            return columns
-        }
+        columns: control.columnList.map(function(column) { return column.role })
+        searched: control.columnList.map(function(column, i) { return column.enableFilter ? i : -1 })
+                                    .filter(function(i) { return i >= 0 })
     }
 
     background: Rectangle {

@@ -1,14 +1,14 @@
 import QtQuick 2.15
 import QtQuick.Window 2.15
 import twcomponents 2.0
+import "../parts/icons.js" as Icons
 
-// A drawing in one colour: one of the kit's by its name ("base_key" is the file base/base_key.svg), or
-// any SVG file of the resources by its address.
+// A drawing in one colour: one of the kit's by its name, or any SVG file of the resources by its address.
 Item {
     id: control
 
     property string name
-    property url source: name ? "qrc:/icons/icons_2.0/16x16/" + name.split("_")[0] + "/" + name + ".svg" : ""
+    property url source: Icons.address(name)
     property color color: enabled ? ThemeState.currentTheme.text : ThemeState.currentTheme.disabled
 
     implicitWidth: 16

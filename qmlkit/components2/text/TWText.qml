@@ -23,10 +23,10 @@ Text {
 
     // A link can be reached by keyboard like a button.
     Loader {
-        readonly property var link: /<a\s[^>]*href=["']?([^"'>]*)/i.exec(control.textFormat === Text.PlainText ? "" : control.text)
+        readonly property var link: /<a\s[^>]*href=["']?([^"'>]*)/i.exec(control.text)
 
         anchors.fill: parent
-        active: link
+        active: link && control.textFormat !== Text.PlainText
         sourceComponent: MouseArea {
             readonly property bool isLink: true
 

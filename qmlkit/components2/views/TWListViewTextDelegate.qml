@@ -16,7 +16,8 @@ T.ItemDelegate {
     rightPadding: 12
     hoverEnabled: true
     // Arrows lead from the view's current row to the others.
-    focusPolicy: ListView.view && ListView.view.currentIndex >= 0 && !ListView.isCurrentItem ? Qt.ClickFocus : Qt.StrongFocus
+    focusPolicy: ListView.view && ListView.view.currentIndex >= 0 && !ListView.isCurrentItem ? Qt.ClickFocus
+                                                                                             : Qt.StrongFocus
     Accessible.role: Accessible.ListItem
     Accessible.name: text
     Accessible.description: additionalText

@@ -1,8 +1,8 @@
 import "../parts"
+import "../parts/icons.js" as Icons
 
 ViewColumn {
     property string headerTitleIconName
 
-    headerTitleIconSource: headerTitleIconName
-                           ? "qrc:/icons/icons_2.0/16x16/" + headerTitleIconName.split("_")[0] + "/" + headerTitleIconName + ".svg" : ""
+    headerTitleIconSource: Icons.address(headerTitleIconName)
 }

@@ -9,8 +9,13 @@ Item {
         rowSpacing: 8
 
         TWCheckBox { text: gallery.say("At system start", "При запуске системы") }
-        TWCheckBox { text: gallery.say("Minimize to system tray at startup", "Сворачивать в трей при запуске"); checked: true }
-        TWCheckBox { text: gallery.say("Some of them", "Некоторые"); tristate: true; checkState: Qt.PartiallyChecked }
+        TWCheckBox {
+            text: gallery.say("Minimize to system tray at startup", "Сворачивать в трей при запуске")
+            checked: true
+        }
+        TWCheckBox {
+            text: gallery.say("Some of them", "Некоторые"); tristate: true; checkState: Qt.PartiallyChecked
+        }
         Row {
             spacing: 16
             TWCheckBox { text: gallery.say("Disabled", "Недоступно"); enabled: false }
@@ -20,7 +25,9 @@ Item {
         TWRadioButton { text: "Base64"; checked: true }
         TWRadioButton { text: gallery.say("Binary data", "Двоичные данные") }
         TWRadioButton { text: gallery.say("Disabled", "Недоступно"); enabled: false }
-        TWRadioButton { text: gallery.say("Disabled", "Недоступно"); enabled: false; checked: true; autoExclusive: false }
+        TWRadioButton {
+            text: gallery.say("Disabled", "Недоступно"); enabled: false; checked: true; autoExclusive: false
+        }
 
         TWSwitch { text: gallery.say("Use as default", "Использовать по умолчанию") }
         TWSwitch { text: gallery.say("Use as default", "Использовать по умолчанию"); checked: true }

@@ -17,7 +17,8 @@ Flow {
     TWPopup {
         id: question
         headerText: gallery.say("Deleting profile", "Удаление профиля")
-        contentText: gallery.say("Are you sure you want to delete the selected profile?", "Вы уверены, что хотите удалить выбранный профиль?")
+        contentText: gallery.say("Are you sure you want to delete the selected profile?",
+                                 "Вы уверены, что хотите удалить выбранный профиль?")
         footerType: TWPopupFooterType.TwoButton
         firstButtonText: gallery.say("Delete", "Удалить")
         focusSecondButton: true
@@ -27,7 +28,8 @@ Flow {
     TWPopup {
         id: message
         headerText: gallery.say("Information", "Информация")
-        contentText: gallery.say("The certificate request has been successfully created. ", "Запрос на сертификат успешно создан. ").repeat(40)
+        contentText: gallery.say("The certificate request has been successfully created. ",
+                                 "Запрос на сертификат успешно создан. ").repeat(40)
         firstButtonType: TWButtonType.Regular
         onFirstButtonClicked: close()
     }
@@ -72,8 +74,14 @@ Flow {
             height: 64
             color: ThemeState.currentTheme.defaultModalShadowColor
             Row {
-                TWButton { width: 275; size: SizeTypes.Large; type: TWButtonType.Accent; text: gallery.say("Save", "Сохранить") }
-                TWButton { width: 275; size: SizeTypes.Large; text: gallery.say("Cancel", "Отмена"); onClicked: panel.close() }
+                TWButton {
+                    width: 275; size: SizeTypes.Large; type: TWButtonType.Accent
+                    text: gallery.say("Save", "Сохранить")
+                }
+                TWButton {
+                    width: 275; size: SizeTypes.Large; text: gallery.say("Cancel", "Отмена")
+                    onClicked: panel.close()
+                }
             }
         }
         ColumnLayout {

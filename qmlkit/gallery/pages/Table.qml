@@ -8,12 +8,28 @@ ColumnLayout {
     TWToolBar {
         Layout.fillWidth: true
         spacing: 4
-        TWButton { type: TWButtonType.InlineAccent; text: gallery.say("Connect", "Подключить"); enabled: table.selectionSource.count === 1 }
+        TWButton {
+            type: TWButtonType.InlineAccent; text: gallery.say("Connect", "Подключить")
+            enabled: table.selectionSource.count === 1
+        }
         TWButton { type: TWButtonType.InlineAccent; text: gallery.say("Disconnect", "Отключить"); enabled: false }
-        TWButton { type: TWButtonType.Inline; contentType: TWButtonContentType.IconOnly; text: gallery.say("Add", "Добавить"); iconItem.name: "base-actions_add" }
-        TWButton { type: TWButtonType.Inline; contentType: TWButtonContentType.IconOnly; text: gallery.say("Edit", "Изменить"); iconItem.name: "base-actions_edit"; enabled: table.selectionSource.count === 1 }
-        TWButton { type: TWButtonType.Inline; contentType: TWButtonContentType.IconOnly; text: gallery.say("Delete", "Удалить"); iconItem.name: "base-actions_delete"; enabled: false }
-        TWButton { type: TWButtonType.Inline; contentType: TWButtonContentType.IconOnly; text: gallery.say("Refresh", "Обновить"); iconItem.name: "base-actions_refresh" }
+        TWButton {
+            type: TWButtonType.Inline; contentType: TWButtonContentType.IconOnly
+            text: gallery.say("Add", "Добавить"); iconItem.name: "base-actions_add"
+        }
+        TWButton {
+            type: TWButtonType.Inline; contentType: TWButtonContentType.IconOnly
+            text: gallery.say("Edit", "Изменить"); iconItem.name: "base-actions_edit"
+            enabled: table.selectionSource.count === 1
+        }
+        TWButton {
+            type: TWButtonType.Inline; contentType: TWButtonContentType.IconOnly
+            text: gallery.say("Delete", "Удалить"); iconItem.name: "base-actions_delete"; enabled: false
+        }
+        TWButton {
+            type: TWButtonType.Inline; contentType: TWButtonContentType.IconOnly
+            text: gallery.say("Refresh", "Обновить"); iconItem.name: "base-actions_refresh"
+        }
         TWTextField {
             id: search
             Layout.fillWidth: true
@@ -62,21 +78,38 @@ ColumnLayout {
                 }
             }
         }
-        TWTableViewColumn { role: "address"; title: gallery.say("Address", "Адрес"); minimumWidth: 250; enableSort: true }
+        TWTableViewColumn {
+            role: "address"; title: gallery.say("Address", "Адрес"); minimumWidth: 250; enableSort: true
+        }
         TWTableViewColumn {
             role: "status"
             title: gallery.say("State", "Состояние")
             minimumWidth: 300
             enableSort: true
             headerSearchType: TWTableHeaderSearchType.ComboBox
-            comboBoxHeaderSearchItem { valueRole: "value"; textRole: "text"; model: [{ value: "", text: gallery.say("All", "Все") }, { value: "Ready to connect", text: gallery.say("Ready", "Готовые") }] }
+            comboBoxHeaderSearchItem {
+                valueRole: "value"; textRole: "text"
+                model: [{ value: "", text: gallery.say("All", "Все") },
+                        { value: "Ready to connect", text: gallery.say("Ready", "Готовые") }]
+            }
         }
     }
     RowLayout {
         spacing: 4
-        TWButton { type: TWButtonType.Inline; contentType: TWButtonContentType.IconOnly; text: gallery.say("Back", "Назад"); iconItem.name: "table_table_left"; enabled: table.currentPage > 1; onClicked: --table.currentPage }
-        TWButton { type: TWButtonType.Inline; contentType: TWButtonContentType.IconOnly; text: gallery.say("Forward", "Вперёд"); iconItem.name: "table_table_right"; enabled: table.currentPage < table.numberOfPage; onClicked: ++table.currentPage }
-        TWText { Layout.margins: 8; text: table.currentPage + gallery.say(" of ", " из ") + table.numberOfPage; color: ThemeState.currentTheme.muted }
+        TWButton {
+            type: TWButtonType.Inline; contentType: TWButtonContentType.IconOnly
+            text: gallery.say("Back", "Назад"); iconItem.name: "table_table_left"
+            enabled: table.currentPage > 1; onClicked: --table.currentPage
+        }
+        TWButton {
+            type: TWButtonType.Inline; contentType: TWButtonContentType.IconOnly
+            text: gallery.say("Forward", "Вперёд"); iconItem.name: "table_table_right"
+            enabled: table.currentPage < table.numberOfPage; onClicked: ++table.currentPage
+        }
+        TWText {
+            Layout.margins: 8; text: table.currentPage + gallery.say(" of ", " из ") + table.numberOfPage
+            color: ThemeState.currentTheme.muted
+        }
         TWComboBox {
             id: quantity
             Layout.preferredWidth: 150
@@ -92,8 +125,13 @@ ColumnLayout {
         id: profiles
         Component.onCompleted: {
             for (var i = 1; i <= 40; ++i)
-                append({ isDefault: i === 2, name: (i % 3 === 1 ? "Офис Москва " : "Branch ") + i, address: "gw%1.example.ru; 10.0.%1.1".arg(i),
-                         ready: i % 7 !== 4, status: i % 7 === 4 ? "Certificate is not bound to the profile" : "Ready to connect" })
+                append({
+                    isDefault: i === 2,
+                    name: (i % 3 === 1 ? "Офис Москва " : "Branch ") + i,
+                    address: "gw%1.example.ru; 10.0.%1.1".arg(i),
+                    ready: i % 7 !== 4,
+                    status: i % 7 === 4 ? "Certificate is not bound to the profile" : "Ready to connect"
+                })
             table.selectionSource.select(1)
         }
     }

@@ -12,6 +12,9 @@ TWTreeView {
         selection.setCurrentIndex(sourceModel.index(1, 0, sourceModel.index(0, 0)), 3)
     }
 
-    TWTreeViewColumn { role: "display"; title: gallery.say("Resource", "Ресурс"); minimumWidth: 400; headerTitleIconName: "base-actions_favorite" }
+    TWTreeViewColumn {
+        role: "display"; title: gallery.say("Resource", "Ресурс"); minimumWidth: 400
+        headerTitleIconName: "base-actions_favorite"
+    }
     TWTreeViewColumn { role: "toolTip"; title: gallery.say("Address", "Адрес") }
 }
