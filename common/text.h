@@ -14,6 +14,13 @@ constexpr std::string_view trim(std::string_view text, std::string_view set = " 
     return text.substr(begin, text.find_last_not_of(set) + 1 - begin);
 }
 
+/// At most so many bytes of a text in UTF-8, and no half characters.
+constexpr std::string_view cut(std::string_view text, std::size_t size) {
+    if (text.size() <= size) return text;
+    while (size > 0 && (text[size] & 0xC0) == 0x80) --size;
+    return text.substr(0, size);
+}
+
 /// A time in local terms, in a format of strftime. Empty when it cannot be told, or not in 63
 /// characters.
 inline std::string localTime(std::time_t time, const char* format) {

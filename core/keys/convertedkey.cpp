@@ -12,9 +12,9 @@ void KavrelKeyContainerConverterObserver::onKeyContainerConvertSuccess(
     const std::unique_ptr<KeyStorage> storage(
         KeyStorage::Open(pContext, storageName, storageSecret, storageType));
     if (!storage) return result(1087);
-    SecContainer item{std::string_view(container)};
-    item.append(SecContainer(std::string_view(containerName)));
-    result(storage->Add(item) < 0 ? 1009 : 0);
+    const int index =
+        storage->Add(KeyStorage::makeContainer(SecContainer(container), containerName));
+    result(index < 0 ? 1009 : 0);
 }
 
 void KavrelKeyContainerConverterObserver::onKeyContainerConvertError(Error) {

@@ -5,6 +5,7 @@
 #include <memory>
 #include <stdexcept>
 
+#include "common/text.h"
 #include "core/config/config.h"
 #include "core/keys/keystoragefs.h"
 #include "core/keys/keystoragepkcs11.h"
@@ -77,6 +78,12 @@ bool KeyStorage::needsPin(StorageType type) {
 
 void KeyStorage::Close(KeyStorage* storage) {
     delete storage;
+}
+
+SecContainer KeyStorage::makeContainer(const SecContainer& keyPart, std::string_view name) {
+    SecContainer container = keyPart;
+    container.append(SecContainer(kvr::cut(name, 230)));
+    return container;
 }
 
 int KeyStorage::TakeNameByIndex(std::string& name, int index) {

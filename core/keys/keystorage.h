@@ -90,6 +90,10 @@ public:
     /// Reads one of them by its path.
     virtual int GetImportedKey(SecContainer& container, const std::string& path) = 0;
 
+    /// What Add takes: a key part with its name. Of a longer name 230 bytes stay, as an older key
+    /// part must never grow to the size of the newer ones.
+    static SecContainer makeContainer(const SecContainer& keyPart, std::string_view name);
+
     /// The name of a container, "[ unnamed key ]" in the user's language when it has none. -1:
     /// there is no such container.
     int TakeNameByIndex(std::string& name, int index);

@@ -33,13 +33,6 @@ void complete(std::string& path, std::string_view extension) {
     if (!path.ends_with(extension)) path += extension;
 }
 
-/// At most so many bytes, and no half characters.
-std::string_view cut(std::string_view text, std::size_t size) {
-    if (text.size() <= size) return text;
-    while (size > 0 && (text[size] & 0xC0) == 0x80) --size;
-    return text.substr(0, size);
-}
-
 std::vector<unsigned char> pemToDer(const std::string& pem) {
     std::string base64;
     std::istringstream lines(pem);
@@ -95,9 +88,8 @@ int GenReqProcessor::onCertReqGenSuccess(const std::string& request,
     const std::string waiting = file + ".new";
     const auto owner = safefile::treeOwner(file);
     safefile::replaceFile(waiting, request, {}, owner);
-    SecContainer container(keyContainer);
-    container.append(SecContainer(cut(data.kcName, CertRequestData::max_key_length)));
-    const int index = storage->Add(container);
+    const int index =
+        storage->Add(KeyStorage::makeContainer(SecContainer(keyContainer), data.kcName));
     if (index < 0 || !safefile::renameEntry(waiting, file, owner)) {
         safefile::removeEntry(waiting, owner);
         if (index < 0) return keyNotSaved;

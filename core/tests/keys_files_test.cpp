@@ -7,6 +7,7 @@
 #include "common/tests/fulldisk.h"
 #include "common/tests/ownroot.h"
 #include "core/cryptoloader.h"
+#include "core/keys/convertedkey.h"
 #include "core/keys/storagesmanager.h"
 #include "testbed/keys/keys.h"
 
@@ -32,6 +33,7 @@ protected:
         if (IsSkipped()) return;
         write("/etc/passwd", "ann:x:1001:1001::/home/ann:/bin/sh\n");
         fs::create_directories("/home/ann");
+        fs::create_directory("/tmp");
         ASSERT_EQ(chown("/home/ann", ann, ann), 0);
         context.username = "ann";
     }
@@ -202,6 +204,12 @@ TEST_F(KeyFiles, ListingsShowNames) {
     EXPECT_EQ(storage->TakeNameByIndex(name, 1, 905), 0);
     EXPECT_EQ(name, "Main");
     EXPECT_FALSE(storage->GetKeyContainerFormat(1));
+    std::string longest;
+    for (int i = 0; i < 400; ++i) longest += "Ж";
+    EXPECT_EQ(storage->TakeNameByIndex(
+                  name, storage->Add(KeyStorage::makeContainer(key(120), "x" + longest))),
+              0);
+    EXPECT_EQ(name, "x" + longest.substr(0, 228));
     for (const int index : {2, 77}) EXPECT_TRUE(storage->GetKeyContainerFormat(index));
 }
 
@@ -242,6 +250,32 @@ TEST(StoragesManager, ShowsARutokenOnce) {
     EXPECT_THAT(unique({card, same, other, foreign}),
                 ElementsAre(card.printableName, other.printableName, foreign.printableName));
     EXPECT_THAT(unique({same, other}), ElementsAre(same.printableName, other.printableName));
+}
+
+TEST_F(KeyFiles, ConvertedKeysAreStoredAndTheOutcomeIsTold) {
+    const std::string storage, name = "Office", pin;
+    const auto told = [&](StorageType type, auto event) {
+        KavrelKeyContainerConverterObserver observer(type, storage, name, pin);
+        observer.setPContext(&context);
+        testing::internal::CaptureStdout();
+        event(observer);
+        return testing::internal::GetCapturedStdout();
+    };
+    const auto converted = [](auto& observer) {
+        observer.onKeyContainerConvertSuccess(std::string(120, 'k'));
+    };
+    EXPECT_EQ(told(KeyStorage::FS, converted), "Key successfully imported\n");
+    EXPECT_EQ(contents(*open(), 0), std::string(120, 'k') + "Office");
+    EXPECT_EQ(told(KeyStorage::DEFAULT, converted), "Failed to open the key storage\n");
+    fs::remove_all("/home/ann/.kvr/seed");
+    write("/home/ann/.kvr/seed", "no folder");
+    EXPECT_EQ(told(KeyStorage::SEED_FS, converted), "Failed to write a private key\n");
+    EXPECT_EQ(told(KeyStorage::FS,
+                   [](auto& observer) {
+                       observer.onKeyContainerConvertError(
+                           K3Proto::KeyContainer::Observer::Error::WrongPassword);
+                   }),
+              "Failed to decrypt the key with the supplied password. Password may be incorrect\n");
 }
 
 TEST_F(KeyFiles, EveryKindHasItsFolder) {

@@ -4,10 +4,13 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <optional>
 
 #include "testbed/gateway/program.h"
+#include "testbed/machine/card.h"
 #include "testbed/machine/machine.h"
 #include "testbed/machine/office.h"
+#include "testbed/machine/tokens.h"
 
 namespace {
 
@@ -21,6 +24,7 @@ of them lead to 10.8.0.1, which answers pings. Nothing is left behind. Needs roo
 not get it.
 
   --user NAME     whose command it is (ivan)
+  --tokens        with a PKCS#11 token (PIN 1234) and a Rutoken (12345678) plugged in
   --keep PATH     a file or folder of /tmp, /home or /root that the command needs, such as
                   /tmp/.X11-unix; may be repeated
 )";
@@ -57,12 +61,19 @@ int main(int argc, char** argv) try {
     std::string user = "ivan";
     std::vector<std::string> command{"/bin/sh"};
     std::vector<std::filesystem::path> kept;
+    bool pluggedIn = false;
     testbed::CommandLine line(argc, argv);
     line.read(help, {{"--user", [&] { user = line.value(); }},
+                     {"--tokens", [&] { pluggedIn = true; }},
                      {"--keep", [&] { kept.push_back(line.value()); }},
                      {"--", [&] { command = line.rest(); }}});
     testbed::enterOwnMachine(kept);
     testbed::addUser(user, userId());
+    std::optional<testbed::Card> card;
+    if (pluggedIn) {
+        testbed::Tokens().add("1234");
+        card.emplace();
+    }
     const testbed::Office office;
     office.storeProfiles(user);
     return runAs(user, userId(), command);

@@ -30,6 +30,7 @@ Tokens::Tokens() {
 std::string Tokens::add(const std::string& pin) const {
     const std::string made =
         run("softhsm2-util --init-token --free --label kvr --so-pin 12345678 --pin " + pin);
+    run(std::string("chmod -R a+rwX ") + folder);  // whoever plugs it in may use it
     const std::string slot = made.substr(made.rfind(' ') + 1, made.size() - made.rfind(' ') - 2);
     const std::string serial = run("softhsm2-util --show-slots | sed -n '/^Slot " + slot +
                                    "$/,/Serial/s/.*Serial number: *//p'");
