@@ -9,7 +9,8 @@
 struct P11Module::Shared {
     static Shared& of(int tokenType) {
         static std::mutex lock;
-        static std::map<int, Shared> families;
+        // Once loaded, modules stay: some leave threads or memory behind, whatever they promise.
+        static auto& families = *new std::map<int, Shared>;
         const std::scoped_lock guard(lock);
         return families[tokenType];
     }
@@ -24,7 +25,8 @@ struct P11Module::Shared {
 P11Module::P11Module(int tokenType) : shared_(Shared::of(tokenType)) {
     const Turn turn(*this);
     if (shared_.users++) return;
-    shared_.loader = std::make_unique<P11Loader>(tokenType, "");
+    if (!shared_.loader || !shared_.loader->functions())
+        shared_.loader = std::make_unique<P11Loader>(tokenType, "");
     const CK_FUNCTION_LIST* functions = shared_.loader->functions();
     shared_.started =
         functions && P11Utils::succeeded("C_Initialize", functions->C_Initialize(nullptr));
@@ -35,7 +37,6 @@ P11Module::~P11Module() {
     if (--shared_.users) return;
     if (shared_.started) shared_.loader->functions()->C_Finalize(nullptr);
     shared_.started = false;
-    shared_.loader.reset();
 }
 
 P11Module::Turn::Turn(const P11Module& module) : guard_(module.shared_.mutex) {}

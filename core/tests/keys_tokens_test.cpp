@@ -17,6 +17,11 @@ using testing::ElementsAre;
 using testing::Field;
 using testing::HasSubstr;
 
+/// Whoever writes down the module's calls forgets to free something.
+extern "C" KVR_API const char* __lsan_default_suppressions() {
+    return "leak:libisbc_pkcs11_main.so";
+}
+
 namespace {
 
 constexpr const char* pin = "1234";
