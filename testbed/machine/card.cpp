@@ -13,6 +13,7 @@ namespace testbed {
 namespace {
 
 constexpr std::uint16_t port = 35963;
+constexpr const char* sockets = "/run/pcscd";  // of the daemon that programs ask for cards
 
 /// Tells what kind of card it is: "Rutoken ECP" stands in it.
 const CardCommands::Bytes answerToReset = {0x3B, 0x8B, 0x01, 0x52, 0x75, 0x74, 0x6F, 0x6B,
@@ -34,9 +35,8 @@ int connectToReader() {
 }  // namespace
 
 Card::Card() {
-    const std::string sockets = "/run/pcscd";
     std::filesystem::create_directories(sockets);
-    checked(mount("tmpfs", sockets.c_str(), "tmpfs", 0, "mode=0755"), sockets.c_str());
+    checked(mount("tmpfs", sockets, "tmpfs", 0, "mode=0755"), sockets);
     std::ofstream("/etc/reader.conf.d/vpcd")
         << "FRIENDLYNAME \"Rutoken ECP\"\n"
            "DEVICENAME /dev/null\n"
@@ -53,6 +53,7 @@ Card::~Card() {
     shutdown(reader_, SHUT_RDWR);
     thread_.join();
     close(reader_);
+    umount2(sockets, MNT_DETACH);
 }
 
 void Card::serve() {

@@ -69,9 +69,10 @@ int main(int argc, char** argv) try {
                      {"--", [&] { command = line.rest(); }}});
     testbed::enterOwnMachine(kept);
     testbed::addUser(user, userId());
+    std::optional<testbed::Tokens> tokens;
     std::optional<testbed::Card> card;
     if (pluggedIn) {
-        testbed::Tokens().add("1234");
+        tokens.emplace().add("1234");
         card.emplace();
     }
     const testbed::Office office;

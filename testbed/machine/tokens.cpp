@@ -11,9 +11,11 @@ namespace testbed {
 
 namespace fs = std::filesystem;
 
+/// A folder of the system that this machine alone can add to.
+constexpr const char* modules = "/usr/lib64";
+
 Tokens::Tokens() {
-    // A folder of the system that this machine alone can add to: what it held is linked again.
-    const fs::path place = "/usr/lib64", loader = "ld-linux-x86-64.so.2";
+    const fs::path place = modules, loader = "ld-linux-x86-64.so.2";  // all that it held
     const fs::path target = fs::read_symlink(place / loader);
     checked(mount("tmpfs", place.c_str(), "tmpfs", 0, "mode=0755"), place.c_str());
     fs::create_symlink(target, place / loader);
@@ -25,6 +27,11 @@ Tokens::Tokens() {
     fs::permissions("/etc/softhsm", fs::perms(0755));
     fs::permissions(settings, fs::perms(0644));
     fs::permissions(folder, fs::perms(01777));
+}
+
+Tokens::~Tokens() {
+    umount2(modules, MNT_DETACH);
+    fs::remove_all(folder);
 }
 
 std::string Tokens::add(const std::string& pin) const {

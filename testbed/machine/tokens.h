@@ -11,6 +11,10 @@ namespace testbed {
 class Tokens {
 public:
     Tokens();
+    Tokens(const Tokens&) = delete;
+    Tokens& operator=(const Tokens&) = delete;
+    /// Pulls them all out.
+    ~Tokens();
 
     /// Plugs in a new one. Answers its serial number.
     std::string add(const std::string& pin) const;
