@@ -15,6 +15,7 @@
 #include "gui/app/instancelock.h"
 #include "gui/app/language.h"
 #include "gui/app/logging.h"
+#include "gui/app/mydevice.h"
 #include "gui/app/qmlexecutor.h"
 #include "gui/app/systemtray.h"
 #include "gui/app/unixsignals.h"
@@ -50,14 +51,17 @@ public:
     }
 };
 
+/// An object that belongs to the program: by itself, the engine would delete it.
+template <typename Object>
+QObject* singleton(QQmlEngine*, QJSEngine*) {
+    QQmlEngine::setObjectOwnership(Object::instance(), QQmlEngine::CppOwnership);
+    return Object::instance();
+}
+
 /// What the screens import.
 void registerTypes() {
-    qmlRegisterSingletonType<QmlExecutor>(
-        "QmlExecutor", 1, 0, "Executor", [](QQmlEngine*, QJSEngine*) -> QObject* {
-            // Otherwise the engine deletes it.
-            QQmlEngine::setObjectOwnership(QmlExecutor::instance(), QQmlEngine::CppOwnership);
-            return QmlExecutor::instance();
-        });
+    qmlRegisterSingletonType<QmlExecutor>("QmlExecutor", 1, 0, "Executor", singleton<QmlExecutor>);
+    qmlRegisterSingletonType<MyDevice>("MyDevice", 1, 0, "MyDevice", singleton<MyDevice>);
     qmlRegisterUncreatableType<Enums>("Enums", 1, 0, "Enums",
                                       "You cannot create an instance of the Enums.");
     qRegisterMetaType<Enums::ConnectionState>("Enums::ConnectionState");
