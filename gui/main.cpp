@@ -115,8 +115,9 @@ int runApplication(int argc, char** argv, InstanceLock& lock) {
 }
 
 void alertAboutFailedStart(int argc, char** argv) {
+    unixsignals::unblock();
     QApplication application(argc, argv);
-    speak(QLocale::system());
+    speak(readArguments(argc, argv).locale);
     QMessageBox::critical(nullptr, QCoreApplication::translate("main", "Kavrel Velt Client"),
                           QCoreApplication::translate(
                               "main", "The client cannot start. Another user may be running it."));
@@ -126,7 +127,9 @@ void alertAboutFailedStart(int argc, char** argv) {
 
 int main(int argc, char** argv) {
     unixsignals::block();
-    InstanceLock lock;
+    // Windows of Wayland can neither place themselves nor stay on top.
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "xcb");
+    static InstanceLock lock;  // a signal may need it to the very end
     switch (lock.take()) {
         case InstanceLock::Taken:
             break;

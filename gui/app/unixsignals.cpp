@@ -70,11 +70,13 @@ void block() {
     pthread_sigmask(SIG_BLOCK, &showing, nullptr);
     for (const int ignored : {SIGHUP, SIGUSR1}) std::signal(ignored, SIG_IGN);
     // The browser that opens a link, for instance, would inherit all of this.
-    pthread_atfork(nullptr, nullptr, [] {
-        for (const int ignored : {SIGHUP, SIGUSR1}) std::signal(ignored, SIG_DFL);
-        pthread_sigmask(SIG_UNBLOCK, &ending, nullptr);
-        pthread_sigmask(SIG_UNBLOCK, &showing, nullptr);
-    });
+    pthread_atfork(nullptr, nullptr, unblock);
+}
+
+void unblock() {
+    for (const int ignored : {SIGHUP, SIGUSR1}) std::signal(ignored, SIG_DFL);
+    pthread_sigmask(SIG_UNBLOCK, &ending, nullptr);
+    pthread_sigmask(SIG_UNBLOCK, &showing, nullptr);
 }
 
 void endProgramWith(std::function<void(int)> askToEnd, InstanceLock& lock) {

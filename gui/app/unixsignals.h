@@ -11,6 +11,8 @@ namespace unixsignals {
 /// First of all in main: from here on, in every thread, these signals wait until somebody takes
 /// them.
 void block();
+/// They do again what they do in other programs.
+void unblock();
 
 /// A thread takes those that end the program. It calls `end` with the signal's number, which is the
 /// exit status to be. When the program has not ended a second later, it does so itself, whatever
