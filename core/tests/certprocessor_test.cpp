@@ -86,6 +86,8 @@ TEST_F(CertProcessorTest, OnlyListsOfTheIssuersKeyCount) {
     EXPECT_EQ(verify(user), 0);
     put(CertStorage::Crls, root.revocationList({7}, {-9 * day, day}));
     EXPECT_EQ(verify(user), -1025);
+    EXPECT_EQ(verify("nothing"), -1024);
+    EXPECT_EQ(ERR_peek_error(), 0u);  // a connection would take it for its own
 }
 
 TEST_F(CertProcessorTest, AuthoritiesCanBeRevokedToo) {
