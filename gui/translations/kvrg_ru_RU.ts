@@ -2,6 +2,27 @@
 <!DOCTYPE TS>
 <TS version="2.1" language="ru_RU">
 <context>
+    <name>CertImportMasterPanel</name>
+    <message>
+        <source>Certificate import</source>
+        <translation>Импорт сертификата</translation>
+    </message>
+</context>
+<context>
+    <name>CertificatePanel</name>
+    <message>
+        <source>Certificate</source>
+        <translation>Сертификат</translation>
+    </message>
+</context>
+<context>
+    <name>ProfilePanel</name>
+    <message>
+        <source>Create profile</source>
+        <translation>Создание профиля</translation>
+    </message>
+</context>
+<context>
     <name>QmlExecutor</name>
     <message>
         <source>Profile Name</source>
@@ -89,6 +110,38 @@
     </message>
 </context>
 <context>
+    <name>QuestionWindow</name>
+    <message>
+        <source>OK</source>
+        <translation>ОК</translation>
+    </message>
+    <message>
+        <source>Cancel</source>
+        <translation>Отмена</translation>
+    </message>
+</context>
+<context>
+    <name>RequestMasterPanel</name>
+    <message>
+        <source>Certificate request</source>
+        <translation>Запрос на сертификат</translation>
+    </message>
+</context>
+<context>
+    <name>SettingsPanel</name>
+    <message>
+        <source>Settings</source>
+        <translation>Настройки</translation>
+    </message>
+</context>
+<context>
+    <name>StoragesPanel</name>
+    <message>
+        <source>Selecting a key store</source>
+        <translation>Выбор хранилища ключей</translation>
+    </message>
+</context>
+<context>
     <name>main</name>
     <message>
         <source>Kavrel Velt Client</source>
@@ -97,6 +150,22 @@
     <message>
         <source>The client cannot start. Another user may be running it.</source>
         <translation>Клиент не может запуститься. Возможно, он запущен другим пользователем.</translation>
+    </message>
+    <message>
+        <source>Close</source>
+        <translation>Закрыть</translation>
+    </message>
+    <message>
+        <source>Profiles</source>
+        <translation>Профили</translation>
+    </message>
+    <message>
+        <source>Resources</source>
+        <translation>Ресурсы</translation>
+    </message>
+    <message>
+        <source>Certificates</source>
+        <translation>Сертификаты</translation>
     </message>
 </context>
 </TS>

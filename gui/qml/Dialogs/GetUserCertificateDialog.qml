@@ -1,0 +1,3 @@
+import twcomponents 2.0
+
+TWPopup {}

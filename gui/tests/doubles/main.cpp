@@ -1,0 +1,30 @@
+// Shows the screens with nothing behind them, for those who design them.
+//
+//     kvrg_preview [ru_RU] [SIGNAL ARGUMENT...]     a signal of the controller, such as getPin
+//     Token
+#include <QApplication>
+#include <QQuickWindow>
+
+#include "gui/app/language.h"
+#include "gui/tests/doubles/screens.h"
+#include "qmlkit/languagechooser.h"
+
+int main(int count, char** values) {
+    QCoreApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
+    QApplication application(count, values);
+    QStringList arguments = application.arguments().mid(1);
+    const QLocale locale(arguments.contains("ru_RU") ? "ru_RU" : "en_US");
+    arguments.removeAll("ru_RU");
+    speak(locale);
+    TWLanguageChooser::getInstance().updateTranslation(locale);
+
+    Screens screens;
+    screens.window().show();
+    if (!arguments.empty()) {
+        const QByteArray signal = arguments.takeFirst().toUtf8();
+        QVariantList given;
+        for (const QString& argument : arguments) given += argument;
+        screens.executor.ask(signal, given);
+    }
+    return QApplication::exec();
+}

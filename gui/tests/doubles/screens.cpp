@@ -1,0 +1,106 @@
+#include "gui/tests/doubles/screens.h"
+
+#include <QDir>
+#include <QQmlContext>
+#include <QQuickWindow>
+#include <QtQml>
+
+#include "gui/app/enums.h"
+#include "gui/app/qmlexecutor.h"
+#include "gui/app/systemtray.h"
+#include "qmlkit/kit.h"
+
+namespace {
+
+Double* theExecutor = nullptr;
+
+/// Modules of one type each, under the names that the program gives them.
+void registerModules() {
+    static const bool once = [] {
+        for (const QFileInfo& file : QDir(":/doubles").entryInfoList({"*.qml"})) {
+            const QByteArray name = file.baseName().toLatin1();
+            const QUrl url("qrc" + file.filePath());
+            if (name == "MyDevice")
+                qmlRegisterSingletonType(url, name, 1, 0, name);
+            else
+                qmlRegisterType(url, name, 1, 0, name);
+        }
+        qmlRegisterSingletonType<QmlExecutor>(
+            "QmlExecutor", 1, 0, "Executor", [](QQmlEngine*, QJSEngine*) -> QObject* {
+                QQmlEngine::setObjectOwnership(theExecutor, QQmlEngine::CppOwnership);
+                return theExecutor;
+            });
+        qmlRegisterUncreatableType<Enums>("Enums", 1, 0, "Enums", "");
+        return true;
+    }();
+    (void)once;
+}
+
+}  // namespace
+
+ExecutorDouble::ExecutorDouble() : Double(QmlExecutor::staticMetaObject) {
+    results["applicationTitle"] = "Kavrel Velt Client";
+    results["getShowSaveLabel"] = true;
+    results["errorString"] = "Something went wrong";
+    results["validateProfilePassword"] = QmlExecutor::Acceptable;
+    set("appVersion", "1.0");
+    set("username", "ivanov");
+    set("checkCrl", true);
+    set("confirmConnectionReset", true);
+    set("userActTimeout", 40);
+    set("ProfilePasswordMinLength", 6);
+}
+
+void ExecutorDouble::ask(const QByteArray& signal, const QVariantList& arguments) {
+    set("question", ++questions_);
+    raise(signal, arguments);
+}
+
+void ExecutorDouble::called(const QByteArray& name) {
+    static const QSet<QByteArray> answers = {"dismissQuestion",
+                                             "setImportConfigPassword",
+                                             "setOneTimePassword",
+                                             "rejectPasswordDialog",
+                                             "reject2Fa",
+                                             "setAdminCreds",
+                                             "rejectAdminCreds",
+                                             "setKeyStorageInfo",
+                                             "entropyReady",
+                                             "entropyCanceled",
+                                             "entropyFailed",
+                                             "userAction",
+                                             "tlsUserCertInfoReady",
+                                             "setProxyCredentialsData",
+                                             "acceptTLSServerConfigUpdate",
+                                             "rejectTLSServerConfigUpdate",
+                                             "onKeyBindingAnswerGiven",
+                                             "onStopSettingsImport",
+                                             "yesNoDlgResult"};
+    // As in the original, what closes the dialog comes after the call.
+    if (answers.contains(name))
+        QMetaObject::invokeMethod(
+            this,
+            [this, answered = questions_] {
+                if (property("question") == answered) set("question", 0);
+            },
+            Qt::QueuedConnection);
+}
+
+Screens::Screens() : tray(SystemTray::staticMetaObject) {
+    theExecutor = &executor;
+    registerModules();
+    twcomponents::addTo(engine_);
+    engine_.rootContext()->setContextProperty("systemTray", &tray);
+    QQmlComponent component(&engine_, QUrl("qrc:/main.qml"));
+    window_.reset(qobject_cast<QQuickWindow*>(component.create()));
+    if (!window_) throw std::runtime_error(component.errorString().toStdString());
+}
+
+Screens::~Screens() = default;
+
+QObject& Screens::operator[](const char* id) const {
+    auto* const object =
+        QQmlEngine::contextForObject(window_.get())->contextProperty(id).value<QObject*>();
+    if (!object) throw std::invalid_argument(id);
+    return *object;
+}
