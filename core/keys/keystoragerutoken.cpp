@@ -93,7 +93,8 @@ int KeyStorageRuToken::Update(const SecContainer& container, int index, int) {
     const auto old = token_.cat(path);
     if (!old) return notLoaded;
     if (!write(path, container, fileSize(container.size()))) {
-        write(path, *old, old->size());
+        if (!write(path, *old, old->size()))
+            log::error("KeyStorageRuToken::Update: the old container %s is damaged") % path;
         return notSaved;
     }
     log::notice("%s").facility(logFacility) % messages::key_container_updated_on_rutoken();

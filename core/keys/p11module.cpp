@@ -23,7 +23,7 @@ struct P11Module::Shared {
 };
 
 P11Module::P11Module(int tokenType) : shared_(Shared::of(tokenType)) {
-    const Turn turn(*this);
+    const std::scoped_lock guard(shared_.mutex);
     if (shared_.users++) return;
     if (!shared_.loader || !shared_.loader->functions())
         shared_.loader = std::make_unique<P11Loader>(tokenType, "");
@@ -33,13 +33,15 @@ P11Module::P11Module(int tokenType) : shared_(Shared::of(tokenType)) {
 }
 
 P11Module::~P11Module() {
-    const Turn turn(*this);
+    const std::scoped_lock guard(shared_.mutex);
     if (--shared_.users) return;
     if (shared_.started) shared_.loader->functions()->C_Finalize(nullptr);
     shared_.started = false;
 }
 
-P11Module::Turn::Turn(const P11Module& module) : guard_(module.shared_.mutex) {}
+std::mutex& P11Module::mutex() const {
+    return shared_.mutex;
+}
 
 bool P11Module::started() const {
     return shared_.started;

@@ -11,7 +11,6 @@
 #include <string>
 #include <string_view>
 
-#include "core/easy_net/randommethod.h"
 #include "core/keys/p11loader.h"
 
 /// One user of the module.
@@ -22,16 +21,8 @@ public:
     P11Module& operator=(const P11Module&) = delete;
     ~P11Module();
 
-    /// Whoever uses what follows holds one: a module serves one thread at a time.
-    class Turn {
-    public:
-        explicit Turn(const P11Module& module);
-
-    private:
-        const std::scoped_lock<std::mutex> guard_;
-        const easy_net::ssl::ReadyRandom random_;  // modules may draw from OpenSSL
-    };
-
+    /// Whoever uses what follows holds it: a module serves one thread at a time.
+    std::mutex& mutex() const;
     /// Without this there are no functions.
     bool started() const;
     CK_FUNCTION_LIST* operator->() const;
@@ -44,6 +35,5 @@ public:
 
 private:
     struct Shared;
-
     Shared& shared_;
 };

@@ -49,7 +49,7 @@ std::vector<CK_SLOT_ID> PKCS11Token::slots() const {
 
 std::map<std::string, std::string> PKCS11Token::getTokensList() const {
     std::map<std::string, std::string> tokens;
-    const P11Module::Turn turn(module_);
+    const std::scoped_lock guard(module_.mutex());
     if (!module_.started()) return tokens;
     const auto extended = reinterpret_cast<DescribeToken>(
         tokenType_ == rutoken ? module_.vendorFunction("C_EX_GetTokenInfoExtended") : nullptr);
@@ -71,7 +71,7 @@ std::map<std::string, std::string> PKCS11Token::getTokensList() const {
 }
 
 int PKCS11Token::login(const std::string& serial, std::string_view pin) {
-    const P11Module::Turn turn(module_);
+    const std::scoped_lock guard(module_.mutex());
     if (!module_.started()) return -1;
     for (const CK_SLOT_ID slot : slots()) {
         CK_TOKEN_INFO info;
@@ -93,7 +93,7 @@ int PKCS11Token::login(const std::string& serial, std::string_view pin) {
 }
 
 void PKCS11Token::logout() {
-    const P11Module::Turn turn(module_);
+    const std::scoped_lock guard(module_.mutex());
     if (serial_.empty()) return;
     module_.logout(serial_, session_);
     module_->C_CloseSession(session_);
@@ -149,7 +149,7 @@ bool PKCS11Token::readAll() {
 }
 
 std::vector<std::uint32_t> PKCS11Token::readKvrIndexes() {
-    const P11Module::Turn turn(module_);
+    const std::scoped_lock guard(module_.mutex());
     readAll();
     std::vector<std::uint32_t> indexes;
     for (const Key& key : keys_) indexes.push_back(key.index);
@@ -157,7 +157,7 @@ std::vector<std::uint32_t> PKCS11Token::readKvrIndexes() {
 }
 
 std::optional<SecContainer> PKCS11Token::readKvrKey(std::uint32_t index) {
-    const P11Module::Turn turn(module_);
+    const std::scoped_lock guard(module_.mutex());
     const Key* key = find(index);
     if (!key) {
         readAll();
@@ -167,7 +167,7 @@ std::optional<SecContainer> PKCS11Token::readKvrKey(std::uint32_t index) {
 }
 
 int PKCS11Token::writeKvrKey(const SecContainer& container) {
-    const P11Module::Turn turn(module_);
+    const std::scoped_lock guard(module_.mutex());
     if (!readAll()) return -1;
     int index = 0;
     while (find(index)) ++index;
@@ -176,7 +176,7 @@ int PKCS11Token::writeKvrKey(const SecContainer& container) {
 }
 
 bool PKCS11Token::updateKvrKey(const SecContainer& container, std::uint32_t index) {
-    const P11Module::Turn turn(module_);
+    const std::scoped_lock guard(module_.mutex());
     readAll();
     const Key* old = find(index);
     if (!old) return false;
@@ -190,7 +190,7 @@ bool PKCS11Token::updateKvrKey(const SecContainer& container, std::uint32_t inde
 }
 
 bool PKCS11Token::deleteKvrKey(std::uint32_t index) {
-    const P11Module::Turn turn(module_);
+    const std::scoped_lock guard(module_.mutex());
     readAll();  // the token itself: somebody else may have changed it
     const Key* key = find(index);
     const bool done = key && destroy(key->object);
