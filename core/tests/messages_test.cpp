@@ -24,7 +24,8 @@ TEST(Messages, ArgumentsStandWhereTheTextWantsThem) {
     check({
         {connecting(0xC0A80001, 443),
          "Establishing a connection to the access server [192.168.0.1:443]"},
-        {connect_command("work", "gate", 4433), "Connect work to access server gate:4433"},
+        {connect_command("work", "gate", std::uint16_t(4433)),
+         "Connect work to access server gate:4433"},
         {reconnecting(3, "gate", "100% loss"),
          "Reconnecting to the access server gate, try #3: 100% loss"},
         {transmitted(1572864, 10), "transmitted 10 packets, 1.50 MB"},
