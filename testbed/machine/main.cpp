@@ -27,6 +27,7 @@ not get it.
   --tokens        with a PKCS#11 token (PIN 1234) and a Rutoken (12345678) plugged in
   --keep PATH     a file or folder of /tmp, /home or /root that the command needs, such as
                   /tmp/.X11-unix; may be repeated
+  --fake          the service only plays connections, as `kvrd --help` tells
 )";
 
 /// The one behind sudo, so that what is kept from his session opens.
@@ -62,10 +63,12 @@ int main(int argc, char** argv) try {
     std::vector<std::string> command{"/bin/sh"};
     std::vector<std::filesystem::path> kept;
     bool pluggedIn = false;
+    std::vector<std::string> service;
     testbed::CommandLine line(argc, argv);
     line.read(help, {{"--user", [&] { user = line.value(); }},
                      {"--tokens", [&] { pluggedIn = true; }},
                      {"--keep", [&] { kept.push_back(line.value()); }},
+                     {"--fake", [&] { service.push_back("--fake"); }},
                      {"--", [&] { command = line.rest(); }}});
     testbed::enterOwnMachine(kept);
     testbed::addUser(user, userId());
@@ -75,7 +78,7 @@ int main(int argc, char** argv) try {
         tokens.emplace().add("1234");
         card.emplace();
     }
-    const testbed::Office office;
+    const testbed::Office office(service);
     office.storeProfiles(user);
     return runAs(user, userId(), command);
 } catch (const std::exception& error) {

@@ -72,11 +72,11 @@ void addAddress(_Account& profile, std::uint16_t port) {
 
 }  // namespace
 
-Office::Office()
+Office::Office(const std::vector<std::string>& service)
     : k4_("k4gateway", {"--certificate", files_ / "server.pem", "--key", files_ / "server.key",
                         "--clients", files_ / "root.pem", "--user", "ivan:secret"}),
       k3_("k3gateway", {"--certificates", older_ / "server.p7b", "--key", older_ / "server.key"}),
-      service_("kvrd", {}) {
+      service_("kvrd", service) {
     trust(files_);
     trust(older_);
     service_.waitFor("ready");

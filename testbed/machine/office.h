@@ -12,7 +12,8 @@ namespace testbed {
 
 class Office {
 public:
-    Office();
+    /// The options are those of `kvrd`.
+    explicit Office(const std::vector<std::string>& service = {});
 
     /// What the profiles connect with. Nothing is asked: all passwords are stored.
     static constexpr const char* profiles[] = {

@@ -371,15 +371,20 @@ TEST_F(TunnelTest, StandsUntilTheUserLeaves) {
     EXPECT_EQ(next(), final(0));
     EXPECT_THAT(testbed::run("ping -c 1 10.8.0.1"), testing::HasSubstr("1 received"));
 
-    front_.send(Ask::Statistics);
-    const auto answers = front_.answers();
-    ASSERT_THAT(answers, ElementsAre(Pair(Tell::Session, testing::SizeIs(372)), final(0)));
-    const std::string& record = answers.front().second;
+    // The answer may arrive before it is counted.
+    const std::uint64_t ping[] = {1, 1, 84, 84};
+    const std::string counters(reinterpret_cast<const char*>(ping), sizeof ping);
+    std::string record;
+    for (int tries = 0; record.find(counters) != 197 && tries < 500; ++tries) {
+        front_.send(Ask::Statistics);
+        const auto answers = front_.answers();
+        ASSERT_THAT(answers, ElementsAre(Pair(Tell::Session, testing::SizeIs(372)), final(0)));
+        record = answers.front().second;
+    }
+    EXPECT_EQ(record.substr(197, 32), counters);
     const auto text = [&](std::size_t offset) { return std::string(record.data() + offset); };
     EXPECT_EQ(text(0), "127.0.0.1");
     EXPECT_EQ(text(128), "office");
-    const std::uint64_t ping[] = {1, 1, 84, 84};
-    EXPECT_EQ(record.substr(197, 32), std::string(reinterpret_cast<const char*>(ping), 32));
     EXPECT_EQ(record.substr(229, 4), bytes(2));
     EXPECT_EQ(text(242), "ivan");
 
