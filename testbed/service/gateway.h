@@ -61,7 +61,7 @@ class Connection {
 public:
     /// Only after onEnd().
     virtual ~Connection() = default;
-    /// Returns at once.
+    /// Brings about its end, and may wait for it.
     virtual void close() = 0;
     virtual Traffic traffic() const = 0;
 };

@@ -211,7 +211,9 @@ End Session::awaitEnd() {
     std::unique_lock lock(mutex_);
     const auto ended = [this] { return end_.has_value(); };
     if (!changed_.wait(lock, stop_.get_token(), ended)) {
+        lock.unlock();  // only this thread replaces the connection
         connection_->close();
+        lock.lock();
         changed_.wait(lock, ended);
     }
     traffic_ += connection_->traffic();

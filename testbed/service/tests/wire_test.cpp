@@ -208,15 +208,13 @@ TEST_F(ServiceTest, KeepsTheLogOfAllProcesses) {
 TEST_F(ServiceTest, PlaysConnections) {
     service_.reset();
     service_.emplace(service::Options{.fake = true});
-    _Account profile("fails");
-    profile.connection.params.localPort = 1;
-    profile.connection.params.connectTryCount = 1;
-    profile.presentMask = _Account::LocalPort | _Account::ConnectTryCount;
-    profile.connections.emplace_back().address = "gateway";
-    EXPECT_EQ(Config(Personals("ivan", "").CfgPath()).AddAccount(profile), 0);
+    storeProfile("played", 1, "");
+    const std::string request = connectRequest("ivan", "played");
     const Front front;
-    front.send(Ask::Connect, connectRequest("ivan", "fails"));
-    EXPECT_EQ(front.answers().back(), final(-1034));
+    front.send(Ask::Connect, request);
+    while (front.hear().first != Tell::Progress) continue;
+    front.send(Ask::Disconnect, request);
+    EXPECT_EQ(front.answers().back(), final(-3000));
 }
 
 TEST_F(ServiceTest, ChangesTheMachinesSettings) {
