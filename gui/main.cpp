@@ -19,6 +19,7 @@
 #include "gui/app/qmlexecutor.h"
 #include "gui/app/systemtray.h"
 #include "gui/app/unixsignals.h"
+#include "gui/models/registration.h"
 #include "qmlkit/kit.h"
 #include "qmlkit/languagechooser.h"
 
@@ -66,6 +67,7 @@ void registerTypes() {
                                       "You cannot create an instance of the Enums.");
     qRegisterMetaType<Enums::ConnectionState>("Enums::ConnectionState");
     qRegisterMetaType<Enums::ProfileState>("Enums::ProfileState");
+    registerModels();
 }
 
 int showScreens(QApplication& application, const QLocale& locale) {

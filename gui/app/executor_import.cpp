@@ -1,12 +1,12 @@
 // Profiles from files: the import itself is the hub's, what a profile lacks is asked here.
 #include <QFile>
-#include <QUrl>
 
 #include "core/messages/messages.h"
 #include "core/misc.h"
 #include "gui/app/executor.h"
 #include "gui/app/qmlexecutor.h"
 #include "gui/app/texts.h"
+#include "gui/shared/localpath.h"
 
 namespace Command = UserInterface::Command;
 namespace Param = UserInterface::Param;
@@ -26,9 +26,7 @@ constexpr UserInterface::ParameterType rootCertificate = 61;  // index in its st
 thread_local Executor::TestConnection* Executor::import_ = nullptr;
 
 int Executor::importProfile(const std::string& path, unsigned int flags) {
-    // File dialogs may give a URL.
-    const QString given = qt(path);
-    const QString file = given.startsWith("file:") ? QUrl(given).toLocalFile() : given;
+    const QString file = localPath(qt(path));
     if (!QFile(file).open(QIODevice::ReadOnly)) return -1;
 
     ParameterBag bag;

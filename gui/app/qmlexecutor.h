@@ -21,7 +21,6 @@
 #include <QObject>
 #include <QString>
 #include <QStringList>
-#include <chrono>
 
 #include "core/request/ibuttonui.h"
 #include "gui/app/enums.h"
@@ -359,7 +358,6 @@ private:
 
     // connect
     bool prepare(_Account& profile);
-    bool awaitIButton(std::chrono::milliseconds limit);
     bool askUserToTouchIButton();
     void askiButtonMessage();
 

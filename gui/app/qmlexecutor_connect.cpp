@@ -1,5 +1,4 @@
 // Connecting from the screens.
-#include <QEventLoop>
 #include <QTimer>
 #include <chrono>
 #include <stdexcept>
@@ -12,6 +11,7 @@
 #include "gui/app/qmlexecutor.h"
 #include "gui/app/systemtray.h"
 #include "gui/app/texts.h"
+#include "gui/shared/ibutton.h"
 
 using namespace std::chrono_literals;
 
@@ -116,32 +116,19 @@ void QmlExecutor::onApplicationInitialized() {
     });
 }
 
-/// Handles events until an identifier touches the reader. False: the time is up.
-bool QmlExecutor::awaitIButton(std::chrono::milliseconds limit) {
-    QEventLoop loop;
-    QTimer look;
-    connect(&look, &QTimer::timeout, &loop, [&] {
-        if (checkiButton() == 0) loop.quit();
-    });
-    look.start(15ms);
-    QTimer::singleShot(limit, &loop, &QEventLoop::quit);
-    loop.exec();
-    return checkiButton() == 0;
-}
-
 /// The screens take the request away when the connection stands or has failed.
 bool QmlExecutor::askUserToTouchIButton() {
     if (checkiButton() == 0) return true;
     emit showIButtonRequest(
         tr("Touch identificator and hold it until a connection is established"));
-    return awaitIButton(150s);
+    return awaitIButton(*this, 150s);
 }
 
 void QmlExecutor::askiButtonMessage() {
     bool ready = checkiButton() == 0;
     if (!ready) {
         emit showIButtonRequest(tr("Touch identificator..."));
-        ready = awaitIButton(1s);
+        ready = awaitIButton(*this, 1s);
         emit closeIButtonRequest();
     }
     executor_->setiButtonReadyness(ready);

@@ -135,6 +135,13 @@
     </message>
 </context>
 <context>
+    <name>StoragesList</name>
+    <message>
+        <source>Touch identificator...</source>
+        <translation>Приложите идентификатор...</translation>
+    </message>
+</context>
+<context>
     <name>StoragesPanel</name>
     <message>
         <source>Selecting a key store</source>

@@ -1,0 +1,3 @@
+#include "gui/models/registration.h"
+
+void registerModels() {}

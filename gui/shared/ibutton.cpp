@@ -1,0 +1,18 @@
+#include "gui/shared/ibutton.h"
+
+#include <QEventLoop>
+#include <QTimer>
+
+using namespace std::chrono_literals;
+
+bool awaitIButton(const iButtonUi& reader, std::chrono::milliseconds limit) {
+    QEventLoop loop;
+    QTimer look;
+    QObject::connect(&look, &QTimer::timeout, &loop, [&] {
+        if (reader.checkiButton() == 0) loop.quit();
+    });
+    look.start(15ms);
+    QTimer::singleShot(limit, &loop, &QEventLoop::quit);
+    loop.exec();
+    return reader.checkiButton() == 0;
+}

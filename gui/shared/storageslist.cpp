@@ -1,0 +1,107 @@
+#include "gui/shared/storageslist.h"
+
+#include <chrono>
+#include <utility>
+
+#include "gui/app/texts.h"
+#include "gui/shared/ibutton.h"
+
+using namespace std::chrono_literals;
+
+StoragesList::StoragesList(const Context& owner, QObject* parent)
+    : QAbstractListModel(parent), owner_(owner) {}
+
+int StoragesList::rowCount(const QModelIndex& parent) const {
+    return parent.isValid() ? 0 : static_cast<int>(storages_.size());
+}
+
+int StoragesList::columnCount(const QModelIndex& parent) const {
+    return parent.isValid() ? 0 : 1;
+}
+
+QHash<int, QByteArray> StoragesList::roleNames() const {
+    static const QHash<int, QByteArray> names = {{TableDataRole, "tabledata"},
+                                                 {TextRole, "text"},
+                                                 {IconRole, "icon"},
+                                                 {KSTypeRole, "kstype"}};
+    return names;
+}
+
+QVariant StoragesList::data(const QModelIndex& index, int role) const {
+    const StorageInfo* const shown = storage(index.row());
+    if (!shown) return {};
+    const QString name = qt(shown->printableName);
+    switch (role) {
+        case Qt::DisplayRole:
+        case TableDataRole:
+            return QVariantList{QVariantMap{{"text", name}, {"icon", QString("")}}};
+        case TextRole:
+            return name;
+        case IconRole:
+            return QString("");
+        case KSTypeRole:
+            return shown->type;
+    }
+    return {};
+}
+
+QVariantMap StoragesList::get(int row, bool keys_list) const {
+    const StorageInfo* const found = storage(row);
+    if (!found || (importedKeys_ && found->type == FS)) return {};
+    const StorageInfo chosen = *found;  // the rows may change while the user looks for the iButton
+    QVariantMap record;
+    QStringList names;
+    if (keys_list) {
+        if (chosen.type == IBUTTON && askiButton() != 0) return {};
+        KvrSecContainer pin;
+        pin_.getPasswdContainer(pin);
+        const std::string_view secret(reinterpret_cast<const char*>(pin.data()), pin.size());
+        const auto list =
+            importedKeys_ ? KeyStorage::keyImportedContainerList : KeyStorage::keyContainerList;
+        std::vector<KeyStorage::key_param> keys;
+        if (list(&owner_, chosen.mountPoint, chosen.type, secret, keys) <= 0) return {};
+        for (const auto& key : keys) names << qt(key.name);
+        if (keyIndex_ >= 0 && keyIndex_ < names.size()) {
+            const auto& key = keys[static_cast<std::size_t>(keyIndex_)];
+            record["key_name"] = qt(key.name);
+            record["key_index"] = key.index;
+            record["key_path"] = qt(key.path);
+        }
+    }
+    record["keys_list"] = names;
+    record["mount_point"] = QByteArray::fromStdString(chosen.mountPoint);
+    record["kstype"] = chosen.type;
+    record["printable_name"] = qt(chosen.printableName);
+    record["keypassword"] = keyPassword();
+    record["pin"] = pin();
+    return record;
+}
+
+int StoragesList::askiButton() const {
+    if (checkiButton() == 0) return 0;
+    emit showIButtonRequest(tr("Touch identificator..."));
+    const bool touched = awaitIButton(*this, 1s);
+    emit closeIButtonRequest();
+    return touched ? 0 : -1;
+}
+
+const StoragesList::StorageInfo* StoragesList::storage(int row) const {
+    return row >= 0 && row < rowCount() ? &storages_[static_cast<std::size_t>(row)] : nullptr;
+}
+
+void StoragesList::showStorages(std::vector<StorageInfo> storages) {
+    beginResetModel();
+    storages_ = std::move(storages);
+    endResetModel();
+}
+
+QString StoragesList::text(const KvrPasswd& secret) {
+    KvrSecContainer bytes;
+    secret.getPasswdContainer(bytes);
+    return QString::fromUtf8(reinterpret_cast<const char*>(bytes.data()),
+                             static_cast<int>(bytes.size()));
+}
+
+void StoragesList::keep(KvrPasswd& secret, const QString& text) {
+    if (!secret.assign(::secret(text))) secret.wipe();
+}
