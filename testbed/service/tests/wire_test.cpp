@@ -454,6 +454,14 @@ TEST_F(TunnelTest, AsksWhetherAnotherServersGatewayIsTrusted) {
     EXPECT_EQ(next(), final(0));
 }
 
+TEST_F(TunnelTest, NeedsSomebodyWhoVouchesForGateways) {
+    for (const auto& entry : std::filesystem::directory_iterator("/etc/kvr/cert/ca"))
+        remove_all(entry);
+    openGateway({"--user", "ivan:secret"}, "secret");
+    front_.send(Ask::Connect, request_);
+    EXPECT_EQ(next(), final(-1088));
+}
+
 TEST_F(TunnelTest, RefusesARevokedGateway) {
     EXPECT_EQ(change(Change::ImportCrl, files_ / "intermediate.crl").back(), final(0));
     openGateway({"--user", "ivan:secret"}, "secret", "revoked");
