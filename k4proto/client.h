@@ -74,7 +74,12 @@ public:
     void setOnConnected(std::function<void(const IpConfig&)> function);
     void setOnIpPacket(std::function<void(std::vector<unsigned char>)> function);
     void setOnSocketCreated(std::function<void(int, const std::string&)> function);
+    /// Whether to trust a certificate for which no authority of the bundle vouches. Without it,
+    /// none of them is trusted.
     void setOnServerVerify(std::function<bool(const Bytes&)> function);
+    /// Whether a certificate that is trusted belongs to this gateway: the session compares no names
+    /// and addresses, so without it, whoever has a certificate of the same authorities can pose as
+    /// the gateway. It is called for each certificate of the chain, the gateway's own comes last.
     void setOnServerVerified(std::function<bool(const Bytes&)> function);
 
     // On the thread that wanted random bytes. False: not stored, which ends the attempt.

@@ -11,6 +11,7 @@
 #include "testbed/gateway/packet.h"
 #include "testbed/gateway/program.h"
 #include "testbed/k4client/options.h"
+#include "testbed/k4client/server.h"
 #include "testbed/k4client/tunnel.h"
 
 namespace k4client {
@@ -35,6 +36,14 @@ void report(k4proto::client& client, const Options& options) {
         [](int, const std::string& address) { std::printf("connected to %s\n", address.c_str()); });
     client.setOnServerVerify([](const Bytes&) {
         std::puts("the gateway's certificate is not trusted");
+        return false;
+    });
+    client.setOnServerVerified([&options](const Bytes& der) {
+        crypto::x509Cert certificate;
+        certificate.load(der);
+        const std::string& address = options.params.serverIp;
+        if (certificate.isCA() || isServerAt(certificate, address)) return true;
+        std::printf("the gateway's certificate is not for %s\n", address.c_str());
         return false;
     });
     client.setOnConnected([](const k4proto::IpConfig& config) {

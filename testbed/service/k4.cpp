@@ -9,6 +9,7 @@
 #include "core/messages/engine.h"
 #include "k4proto/certificates/cert.h"
 #include "k4proto/keys/platform.h"
+#include "testbed/k4client/server.h"
 #include "testbed/k4client/tunnel.h"
 #include "testbed/service/failure.h"
 #include "testbed/service/gateway.h"
@@ -192,11 +193,11 @@ private:
 
     bool accepts(const Bytes& der, bool verified) {
         crypto::x509Cert certificate;
+        certificate.load(der);
         // The others of the chain are authorities, who need no address.
-        if (verified && certificate.load(der) && certificate.isCA()) return true;
-        const SecContainer bytes = secret(der);
-        const bool known = verified && isServerAt(bytes, plan_.address.address);
-        const int objection = owner_.objectionTo(bytes, known);
+        if (verified && certificate.isCA()) return true;
+        const bool known = verified && k4client::isServerAt(certificate, plan_.address.address);
+        const int objection = owner_.objectionTo(secret(der), known);
         if (objection != 0) objection_ = objection;
         return objection == 0;
     }

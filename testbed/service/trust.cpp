@@ -1,7 +1,5 @@
 #include "testbed/service/trust.h"
 
-#include <openssl/x509v3.h>
-
 #include <algorithm>
 #include <list>
 #include <memory>
@@ -77,16 +75,6 @@ int revocationOf(const SecContainer& certificate) {
 bool isRevoked(const SecContainer& certificate) {
     const int result = revocationOf(certificate);
     return result == -1025 || result == -1222;  // it, or an authority above it
-}
-
-bool isServerAt(const SecContainer& certificate, const std::string& address) {
-    const unsigned char* bytes = certificate.data();
-    const std::unique_ptr<X509, decltype(&X509_free)> parsed(
-        d2i_X509(nullptr, &bytes, static_cast<long>(certificate.size())), X509_free);
-    X509* const server = parsed.get();
-    return server && X509_check_purpose(server, X509_PURPOSE_SSL_SERVER, 0) == 1 &&
-           (X509_check_ip_asc(server, address.c_str(), 0) == 1 ||
-            X509_check_host(server, address.c_str(), 0, 0, nullptr) == 1);
 }
 
 }  // namespace service

@@ -25,7 +25,4 @@ int revocationOf(const SecContainer& certificate);
 /// from the network where it is to be had.
 bool isRevoked(const SecContainer& certificate);
 
-/// Whether a certificate, in DER, is a server's at this address, which may be a name.
-bool isServerAt(const SecContainer& certificate, const std::string& address);
-
 }  // namespace service

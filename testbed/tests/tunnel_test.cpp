@@ -135,4 +135,17 @@ TEST_F(Tunnel, LeadsThroughANewerGateway) {
     EXPECT_EQ(gateway.stop(), 0);
 }
 
+TEST(NewerGateways, NeedACertificateForTheirAddress) {
+    const auto files = testbed::certificates("2012-256");
+    const testbed::Program gateway(
+        "k4gateway", {"--certificate", files / "server.pem", "--key", files / "server.key",
+                      "--user", "ivan:secret", "--address", "127.0.0.2"});
+    const testbed::Process client(
+        "k4client", {"--gateway", "127.0.0.2:" + std::to_string(gateway.port()), "--authorities",
+                     files / "root.p7b", "--user", "ivan:secret"});
+    EXPECT_EQ(client.waitFor("certificate is not for "), "127.0.0.2");
+    client.waitFor("disconnected: ");
+    EXPECT_THAT(gateway.output(), testing::Not(HasSubstr("ivan")));
+}
+
 }  // namespace
