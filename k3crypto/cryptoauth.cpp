@@ -177,6 +177,19 @@ bool CryptoAuth::verifyServerCertChain() {
     return false;
 }
 
+void CryptoAuth::getServerCerts(std::string& cert, std::string& digest,
+                                std::vector<std::string>& others) {
+    const Handshake& state = handshake();
+    if (!state.serverChain) return;
+    const Cert* server = state.serverChain->getShownCert();
+    for (const Cert& other : state.serverChain->getChainList())
+        if (&other != server && other.IsValid())
+            others.push_back(text(other.der().data(), other.der().size()));
+    if (!server) return;
+    cert = text(server->der().data(), server->der().size());
+    digest = server->digest();
+}
+
 bool CryptoAuth::createDH(std::string& publicKeyBlob, std::string& signature) {
     Handshake& state = handshake();
     state.ephemeralKey.reset();

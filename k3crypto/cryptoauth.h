@@ -35,6 +35,8 @@ public:
     bool setServerRandom(const std::string& serverRandom) override;
     bool setServerCertChain(const std::string& serverChain) override;
     bool verifyServerCertChain() override;
+    void getServerCerts(std::string& cert, std::string& digest,
+                        std::vector<std::string>& others) override;
     bool getClientVersion(std::string& version) override;
     bool createDH(std::string& publicKeyBlob, std::string& signature) override;
     bool getClientCert(std::string& cert) override;

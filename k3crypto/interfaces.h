@@ -69,6 +69,10 @@ public:
     virtual bool decodeECB(char* data, std::size_t length) = 0;
     /// Writes the gateway's error text (CP1251) to the log.
     virtual void handleServerError(const EAP::Record& record) = 0;
+    /// What the user consents to: the gateway's own certificate with its digest (GOST R 34.11-2012,
+    /// 64 bytes), and the others in the order of the bundle. Empty when the gateway sent none.
+    virtual void getServerCerts(std::string& cert, std::string& digest,
+                                std::vector<std::string>& others) = 0;
 };
 
 /// The frame cipher of one connection. Each direction is used by one thread at a time.

@@ -72,9 +72,7 @@ void Utils::splitServerChain(const char* bundle, std::size_t length, std::string
             otherCerts.push_back(text(cert.der()));
             continue;
         }
-        const auto hash = Crypto::create_hash_12_context(512);
-        hash->hash(cert.der().data(), cert.der().size());
-        rootHash = text({hash->result(), 64});
+        rootHash = cert.digest();
         rootCert = text(cert.der());
     }
 }

@@ -98,6 +98,12 @@ std::span<const unsigned char> Cert::der() const {
     return {record_->asn.input.data, record_->asn.input.length};
 }
 
+std::string Cert::digest() const {
+    const auto hash = Crypto::create_hash_12_context(512);
+    hash->hash(der().data(), der().size());
+    return {reinterpret_cast<const char*>(hash->result()), 64};
+}
+
 bool Cert::IsExpired(std::time_t now) const {
     if (!IsValid()) {
         Log::err("Cert::IsExpired: could not create x509 instance");

@@ -33,6 +33,8 @@ public:
     const PkiProperties& properties() const;
     /// Empty when it is no certificate.
     std::span<const unsigned char> der() const;
+    /// GOST R 34.11-2012 of the certificate, 64 bytes.
+    std::string digest() const;
     /// 1: a GOST R 34.10-2001 key under the system's own identifier; 2: a 2012 key under the own
     /// identifier; 3: a 2001 key under the standard identifier; -1: any other.
     int getClientVersion() const;

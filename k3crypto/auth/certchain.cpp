@@ -159,6 +159,15 @@ const Cert* CertChain::getServerCert() const {
     return server && isUsable(*server) ? server : nullptr;
 }
 
+const Cert* CertChain::getShownCert() const {
+    constexpr auto isIssued = [](const Cert& cert) { return cert.IsValid() && !cert.isRootCert(); };
+    constexpr auto isAny = [](const Cert& cert) { return cert.IsValid(); };
+    for (bool (*const fits)(const Cert&) : {+isServer, +isIssued, +isAny})
+        if (const auto found = std::ranges::find_if(certs_, fits); found != certs_.end())
+            return &*found;
+    return nullptr;
+}
+
 const Cert* CertChain::getRootCert() const {
     const auto found = std::find_if(certs_.rbegin(), certs_.rend(),
                                     [](const Cert& cert) { return isSignedBy(cert, cert); });

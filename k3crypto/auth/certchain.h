@@ -32,6 +32,9 @@ public:
 
     /// The gateway's own certificate. Null unless there is exactly one and it is valid now.
     const Cert* getServerCert() const;
+    /// The one to show as the gateway's own, be it expired or not meant for servers. Null when
+    /// there is no certificate at all.
+    const Cert* getShownCert() const;
     /// The last one that is signed with its own key, or null.
     const Cert* getRootCert() const;
     bool isRevoked(const CRL& crl) const;

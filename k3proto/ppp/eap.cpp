@@ -200,8 +200,9 @@ void EapNode::prove(const EAP::Message& message) {
     if (!verified) Log::inf("EAP: verify cert error");
     std::string cert, digest;
     std::vector<std::string> others;
-    const std::unique_ptr<K3Proto::Utils> utils(K3Proto::CryptoFactory::instance()->createUtils());
-    utils->splitServerChain(chain.data(), chain.size(), cert, digest, others);
+    auth_->getServerCerts(cert, digest, others);
+    if (cert.empty())
+        return fail(Error::VerifyServerCertChain, "EAP: the gateway has no certificate");
     if (!credentials_.acceptServerCert(cert, digest, others, verified))
         return fail(Error::VerifyServerCertChain, "EAP: user deny server cert");
     Log::inf("EAP: user accept server cert");

@@ -16,6 +16,7 @@ using testing::ElementsAre;
 using testing::FieldsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::UnorderedElementsAre;
 
 namespace {
 
@@ -68,14 +69,14 @@ protected:
     bool givenUp() const override { return gaveUp; }
 
     struct : User {
-        bool acceptServerCert(const std::string&, const std::string&,
+        bool acceptServerCert(const std::string& cert, const std::string& digest,
                               const std::vector<std::string>& others, bool verified) override {
-            chain = others.size() + 1;
+            asked = {cert, digest, others};
             trusted = verified;
             return accepts;
         }
         bool accepts = true, trusted = false;
-        std::size_t chain = 0;
+        std::tuple<std::string, std::string, std::vector<std::string>> asked;
     } user;
     std::string authorities = certificateFile("root.p7b");
     bool gaveUp = false;
@@ -100,7 +101,6 @@ TEST_F(EapTest, BothSidesAcceptEachOther) {
         });
         ASSERT_TRUE(session) << fragment;
         EXPECT_THAT(errors, IsEmpty());
-        EXPECT_EQ(user.chain, 3);
         EXPECT_TRUE(user.trusted);
         EXPECT_THAT(node->protectedNetworks(),
                     ElementsAre(FieldsAre("10.8.0.0", 16), FieldsAre("192.168.1.128", 25)));
@@ -202,6 +202,12 @@ TEST_F(EapTest, TheUserDecidesOnTheCertificate) {
     authenticate();
     EXPECT_FALSE(user.trusted);
     EXPECT_TRUE(session);
+    EXPECT_THAT(user.asked,
+                FieldsAre(certificateFile("server.cer"),
+                          testbed::run("openssl dgst -binary -md_gost12_512 " +
+                                       (testbed::certificates("2001") / "server.cer").string()),
+                          UnorderedElementsAre(certificateFile("intermediate.cer"),
+                                               certificateFile("root.cer"))));
 
     gaveUp = true;
     authenticate();
@@ -209,6 +215,13 @@ TEST_F(EapTest, TheUserDecidesOnTheCertificate) {
     user.accepts = false;
     authenticate();
     EXPECT_THAT(errors, ElementsAre(Error::VerifyServerCertChain));
+
+    user.accepts = true;
+    user.asked = {};
+    gateway.certificates = "none";
+    authenticate();
+    EXPECT_THAT(errors, ElementsAre(Error::VerifyServerCertChain));
+    EXPECT_THAT(user.asked, FieldsAre("", "", IsEmpty()));
 }
 
 TEST_F(EapTest, PacketsOutOfTurn) {

@@ -141,8 +141,10 @@ private:
         return identity_->replaceKey({static_cast<const unsigned char*>(data), length});
     }
     bool acceptServerCert(const std::string& certificate, const std::string&,
-                          const std::vector<std::string>& chain, bool verified) override {
+                          const std::vector<std::string>& others, bool verified) override {
         // The engine knows the issuers of the user only.
+        std::vector<std::string> chain{certificate};
+        chain.insert(chain.end(), others.begin(), others.end());
         const bool known = verified || isTrusted(chain);
         objection_ = owner_.objectionTo(SecContainer(certificate), known);
         return objection_ == 0;
