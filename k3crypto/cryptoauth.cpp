@@ -183,8 +183,7 @@ void CryptoAuth::getServerCerts(std::string& cert, std::string& digest,
     if (!state.serverChain) return;
     const Cert* server = state.serverChain->getShownCert();
     for (const Cert& other : state.serverChain->getChainList())
-        if (&other != server && other.IsValid())
-            others.push_back(text(other.der().data(), other.der().size()));
+        if (&other != server) others.push_back(text(other.der().data(), other.der().size()));
     if (!server) return;
     cert = text(server->der().data(), server->der().size());
     digest = server->digest();

@@ -22,17 +22,18 @@ using PrivateKey = MaskedSecContainer<32>;
 using Seed = MaskedSecContainer<40>;
 
 /// A new record each time. False when the random generator is not ready.
-bool encryptKey(const PrivateKey& key, const Seed& seed, StoredPrivateKey* record,
-                const SecContainer& password);
-bool decryptKey(const StoredPrivateKey& record, PrivateKey* key, Seed* seed,
-                const SecContainer& password);
+KVR_API bool encryptKey(const PrivateKey& key, const Seed& seed, StoredPrivateKey* record,
+                        const SecContainer& password);
+KVR_API bool decryptKey(const StoredPrivateKey& record, PrivateKey* key, Seed* seed,
+                        const SecContainer& password);
 /// Both secrets must be sound here too.
 KVR_API bool decryptKeyOnly(const StoredPrivateKey& record, PrivateKey* key,
                             const SecContainer& password);
 KVR_API bool decryptSeedOnly(const StoredPrivateKey& record, Seed* seed,
                              const SecContainer& password);
 /// The same key and password with another seed.
-bool updateSeed(StoredPrivateKey& record, const SecContainer& password, const Seed& newSeed);
+KVR_API bool updateSeed(StoredPrivateKey& record, const SecContainer& password,
+                        const Seed& newSeed);
 
 KVR_API bool encryptKeyLegacy(const PrivateKey& key, const Seed& seed,
                               StoredPrivateKeyLegacy* record, const SecContainer& password);

@@ -28,10 +28,10 @@ namespace Crypto {
 
 // Weak: the operating system's bytes, for masks and nonces. Strong: libtwcrypt's generator, for
 // keys and signatures; it must be ready, or the process ends.
-void fill_random_weak(void* out, std::size_t length);
+KVR_API void fill_random_weak(void* out, std::size_t length);
 KVR_API void fill_mask_weak(void* out, std::size_t length);
 KVR_API void fill_mask_strong(void* out, std::size_t length);
 /// `seed` receives the generator's next seed for storing, or nothing when there is none.
-void fill_random_strong(void* out, std::size_t length, SecContainer* seed);
+KVR_API void fill_random_strong(void* out, std::size_t length, SecContainer* seed);
 
 }  // namespace Crypto

@@ -80,6 +80,7 @@ Cert::Cert(const SecContainer& der)
     if (record_) properties_ = readProperties(*record_);
     if (properties_) return;
     record_.reset();
+    refused_ = std::make_shared<SecContainer>(der);
     Log::err("Cert::Parse: could not create parser");
 }
 
@@ -94,7 +95,7 @@ const PkiProperties& Cert::properties() const {
 }
 
 std::span<const unsigned char> Cert::der() const {
-    if (!IsValid()) return {};
+    if (!IsValid()) return {refused_->data(), refused_->size()};
     return {record_->asn.input.data, record_->asn.input.length};
 }
 

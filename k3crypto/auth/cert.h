@@ -24,14 +24,14 @@ class KVR_API Cert {
 public:
     explicit Cert(const SecContainer& der);
 
-    /// Whether the bytes are a certificate. If not, only this, IsExpired, Check, public_key and der
-    /// may be called.
+    /// Whether the bytes are a certificate. If not, only this, IsExpired, Check, public_key, der
+    /// and digest may be called.
     bool IsValid() const { return record_ != nullptr; }
     /// Also before its first day, and when it is no certificate.
     bool IsExpired(std::time_t now = std::time(nullptr)) const;
 
     const PkiProperties& properties() const;
-    /// Empty when it is no certificate.
+    /// The bytes as they came when they are no certificate, to be shown or logged.
     std::span<const unsigned char> der() const;
     /// GOST R 34.11-2012 of the certificate, 64 bytes.
     std::string digest() const;
@@ -54,4 +54,5 @@ public:
 private:
     std::shared_ptr<const twcX509Cert_st> record_;
     std::shared_ptr<const PkiProperties> properties_;
+    std::shared_ptr<const SecContainer> refused_;  // what is no certificate
 };

@@ -161,11 +161,10 @@ const Cert* CertChain::getServerCert() const {
 
 const Cert* CertChain::getShownCert() const {
     constexpr auto isIssued = [](const Cert& cert) { return cert.IsValid() && !cert.isRootCert(); };
-    constexpr auto isAny = [](const Cert& cert) { return cert.IsValid(); };
-    for (bool (*const fits)(const Cert&) : {+isServer, +isIssued, +isAny})
+    for (bool (*const fits)(const Cert&) : {+isServer, +isIssued})
         if (const auto found = std::ranges::find_if(certs_, fits); found != certs_.end())
             return &*found;
-    return nullptr;
+    return certs_.empty() ? nullptr : &certs_.front();
 }
 
 const Cert* CertChain::getRootCert() const {

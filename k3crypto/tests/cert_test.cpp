@@ -77,11 +77,12 @@ TEST_F(CertTest, KnowsItsPrivateKey) {
 
 TEST_F(CertTest, IsNoneForOtherBytes) {
     for (const char* name : {"user.key", "user.csr", "root.crl"}) {
-        const Cert cert(read(name));
+        const SecContainer bytes = read(name);
+        const Cert cert(bytes);
         EXPECT_FALSE(cert.IsValid());
         EXPECT_TRUE(cert.IsExpired());
         EXPECT_EQ(cert.Check(SecContainer(counting<32>(1))), -1);
-        EXPECT_THAT(cert.der(), IsEmpty());
+        EXPECT_TRUE(std::ranges::equal(cert.der(), bytes));  // still to be shown
         EXPECT_DEATH(cert.properties(), "not parsed");
         EXPECT_DEATH(cert.getClientVersion(), "IsValid");
     }
@@ -183,7 +184,7 @@ TEST_F(CertTest, ChainsKeepTheOrderOfTheirBundle) {
 TEST_F(CertTest, SurvivesDamage) {
     der::damage(testbed::read(folder / "user.cer"), [](const Bytes& bytes) {
         const Cert cert{SecContainer(bytes)};
-        EXPECT_NE(cert.IsValid(), cert.der().empty());
+        EXPECT_TRUE(cert.IsValid() || std::ranges::equal(cert.der(), bytes));
     });
     const Cert revoked(read("revoked.cer"));
     der::damage(testbed::read(folder / "intermediate.crl"), [&](const Bytes& bytes) {

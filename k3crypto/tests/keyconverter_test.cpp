@@ -28,8 +28,9 @@ class KeyConverterTest : public Started {
 protected:
     static std::string writeFile() {
         const auto& shared = K3Proto::System::sharedKeys();
-        const auto file = testbed::keyFile({shared.magic, shared.internal_key, shared.new_key},
-                                           "password", counting<8>(200), counting<32>(1), u"Office");
+        const auto file =
+            testbed::keyFile({shared.magic, shared.internal_key, shared.new_key}, "password",
+                             counting<8>(200), counting<32>(1), u"Office");
         return {file.begin(), file.end()};
     }
     static Told convert(const std::string& file, const std::string& password,
