@@ -2,7 +2,7 @@
 
 using Context = osslwrap::Owned<SSL_CTX, SSL_CTX_free>;
 
-// Loading the library is all it takes: OpenSSL draws from its generator, which wants a seed.
+// Loading the library is all it takes: once its generator has a seed, OpenSSL draws from it.
 int main() {
     const Context early(SSL_CTX_new(TLS_client_method()));
     K4SecContainer seed, next;
@@ -16,6 +16,6 @@ int main() {
     std::vector<char> request, container, text;
     const bool requested =
         crypto::generatePKCS10(info, request, container, text, true) == crypto::generated;
-    return !(!early && seeded && context && requested &&
+    return !(early && seeded && context && requested &&
              crypto::getCurrenContainerFactory()->create(container));
 }
