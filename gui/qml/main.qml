@@ -11,6 +11,7 @@ import ProfilesModel 1.0
 import QmlExecutor 1.0
 import StoragesModel 1.0
 import "Dialogs"
+import "Main"
 import "Pages"
 import "Panels"
 
@@ -30,7 +31,17 @@ T.ApplicationWindow {
     function ask(dialog, reject, properties) { line.add(dialog, properties, Executor.question, reject) }
 
     // Shows a message once those before it have been read.
-    function tell(header, text) { line.add(msgBox, { headerText: header, contentText: text }, 0) }
+    function tell(header, text) { line.add(msgBox, { headerText: header, contentText: text }) }
+
+    // Asks before an action, which the button names; without it, the refusal follows, if there is one.
+    function confirm(header, text, button, action, refusal) {
+        line.add(confirmation, { headerText: header, contentText: text, firstButtonText: button,
+                                 focusSecondButton: false, action: action, refusal: refusal })
+    }
+    function confirmDeletion(header, text, action) {
+        line.add(confirmation, { headerText: header, contentText: text, firstButtonText: qsTr("Delete"),
+                                 focusSecondButton: true, action: action, refusal: null })
+    }
 
     function activateAppWindow() {
         if (Screen.primaryOrientation === Qt.PortraitOrientation) showMaximized()
@@ -39,12 +50,48 @@ T.ApplicationWindow {
         raise()
     }
 
+    function quitApplication() {
+        line.forget()
+        hide()
+        Qt.callLater(Executor.quitApplication, Executor.autoDisconnect)
+    }
+
+    function applyDarkTheme() { applyTheme(ThemeState.darkSardenaTheme, Executor.DarkColorTheme) }
+    function applyLightTheme() { applyTheme(ThemeState.lightSardenaTheme, Executor.LightColorTheme) }
+    function applyTheme(theme, number) {
+        ThemeState.currentTheme = theme
+        themeSwitch.checked = number === Executor.DarkColorTheme
+        if (Executor.colorTheme !== number) Executor.colorTheme = number
+    }
+
     width: Math.min(1280 * MyDevice.dp, Screen.desktopAvailableWidth)
     height: Math.min(720 * MyDevice.dp, Screen.desktopAvailableHeight)
     minimumWidth: Math.min(800 * MyDevice.dp, Screen.desktopAvailableWidth)
     minimumHeight: Math.min(540 * MyDevice.dp, Screen.desktopAvailableHeight)
     title: Executor.applicationTitle()
     color: ThemeState.currentTheme.defaultWindowColor
+
+    Component.onCompleted: {
+        if (Executor.colorTheme === Executor.DarkColorTheme) applyDarkTheme()
+        userCertsModel.refresh()
+        Qt.callLater(start.continueInit1)
+    }
+    onVisibleChanged: {
+        if (visible) {
+            x = savedX
+            y = savedY
+        } else {
+            savedX = x
+            savedY = y
+        }
+    }
+    onClosing: {
+        close.accepted = false
+        if (initialized) return hide()
+        if (!entropy.isGenerating) return quitApplication()
+        entropy.cancel()
+        start.giveUp()
+    }
 
     // Models
     GeneralSettingsModel { id: generalSettingsModel }
@@ -60,22 +107,39 @@ T.ApplicationWindow {
     }
     CdpModel { id: cdpModel }
 
-    // Panels and dialogs
-    QuestionLine { id: line }
+    // What the window does by itself
+    DialogLine { id: line }
+    Start { id: start }
+    Entropy { id: entropy }
+    Questions { id: questions }
+    Notifications { id: notifications }
+    Tray { id: tray }
+
+    // Dialogs and panels
     TWPopup {
         id: msgBox
         firstButtonText: qsTr("Close")
         firstButtonType: TWButtonType.Regular
         onFirstButtonClicked: close()
     }
+    Confirmation { id: confirmation }
+    WindowDialog {
+        id: disconnectProfileConfirmation
+        header: qsTr("Disconnecting profile")
+        acceptButtonText: qsTr("Disconnect")
+        rejectButtonText: qsTr("Cancel")
+        onVisibleChanged: if (visible) text = qsTr("Are you sure you want to disconnect the profile \"%1\"?").arg(Executor.currentConnection)
+        onAcceptButtonClicked: Executor.disconnectLink()
+    }
+    TouchRequest { id: msgIButton }
+    EntropyDialog { id: entropyProgressPopup }
+    UserCertImportDialog { id: certImportDialog }
+    GetUserCertificateDialog { id: userCertDialog }
     ProfilePanel { id: profilePanel }
     StoragesPanel { id: storagesPanel }
     CertificatePanel { id: certificatePanel }
     SettingsPanel { id: settingsPanel }
     RequestMasterPanel { id: certificateRequestMaster }
-    UserCertImportDialog { id: certImportDialog }
-    GetUserCertificateDialog { id: userCertDialog }
-    EntropyDialog { id: entropyProgressPopup }
     Loader {
         id: certImportMaster
 
@@ -89,23 +153,52 @@ T.ApplicationWindow {
         active: false
         sourceComponent: CertImportMasterPanel {}
     }
+    Loader {
+        id: aboutPageLoader
+
+        function open() {
+            active = true
+            item.open()
+        }
+
+        active: false
+        sourceComponent: AboutPage {}
+    }
 
     Rectangle {
         id: toolBar
         width: parent.width
-        height: visible ? 56 : 0
+        height: visible ? 48 : 0
         color: ThemeState.currentTheme.popupBgColor
 
         TWToolBar {
             anchors { fill: parent; leftMargin: 16; rightMargin: 16 }
+
             TWSegmentBar {
                 id: tabBar
-                Layout.alignment: Qt.AlignBottom
+                Layout.fillHeight: true
+                onCurrentIndexChanged: showPage(currentIndex)
                 TWSegmentTitle { text: qsTr("Profiles") }
                 TWSegmentTitle { text: qsTr("Resources") }
                 TWSegmentTitle { text: qsTr("Certificates") }
             }
             Item { Layout.fillWidth: true }
+            Protection { Layout.rightMargin: 16 }
+            TWThemeSwitch {
+                id: themeSwitch
+                text: qsTr("Change theme")
+                onToggled: checked ? applyDarkTheme() : applyLightTheme()
+            }
+            TWTButton {
+                text: qsTr("Settings")
+                iconItem { source: "qrc:/images/settings.svg"; width: 24; height: 24 }
+                onClicked: settingsPanel.open()
+            }
+            TWTButton {
+                text: qsTr("About")
+                iconItem { source: "qrc:/icons/icons_2.0/24x24/base/base_about.svg"; width: 24; height: 24 }
+                onClicked: aboutPageLoader.open()
+            }
         }
         Rectangle {
             anchors.bottom: parent.bottom
@@ -113,6 +206,13 @@ T.ApplicationWindow {
             height: 1
             color: ThemeState.currentTheme.line
         }
+    }
+
+    function showPage(number) {
+        if (number === 1) resourcesPage.active = true
+        if (number !== 2) return
+        certificatesPage.active = true
+        certificatesPage.item.refreshCurrentTab()
     }
     StackLayout {
         anchors { fill: parent; topMargin: toolBar.height }
@@ -127,15 +227,7 @@ T.ApplicationWindow {
         Loader {
             id: certificatesPage
             active: false
-            sourceComponent: CertificatesPage { Component.onCompleted: refreshCurrentTab() }
-        }
-    }
-    Connections {
-        target: tabBar
-        function onCurrentIndexChanged() {
-            if (tabBar.currentIndex === 1) resourcesPage.active = true
-            else if (tabBar.currentIndex === 2 && certificatesPage.active) certificatesPage.item.refreshCurrentTab()
-            else if (tabBar.currentIndex === 2) certificatesPage.active = true
+            sourceComponent: CertificatesPage {}
         }
     }
 }

@@ -3,8 +3,11 @@
 
 #include <QApplication>
 #include <QQuickWindow>
+#include <QTest>
 
+#include "gui/app/enums.h"
 #include "gui/app/language.h"
+#include "gui/app/qmlexecutor.h"
 #include "gui/tests/doubles/screens.h"
 #include "qmlkit/languagechooser.h"
 #include "qmlkit/screentest/screentest.h"
@@ -23,8 +26,48 @@ TEST(MainWindow, HasNoFaults) {
 
     screentest::Inspector inspector;
     Screens screens;
+    if (screentest::isDark()) screens.executor.set("colorTheme", QmlExecutor::DarkColorTheme);
+    const auto look = [&](const std::string& picture, QWindow* window = nullptr) {
+        auto& shown = window ? *qobject_cast<QQuickWindow*>(window) : screens.window();
+        const std::string faults = inspector.look(shown, picture);
+        EXPECT_TRUE(faults.empty()) << picture << '\n' << faults;
+    };
     screens.window().show();
-    EXPECT_EQ(inspector.look(screens.window(), "profiles"), "");
+    look("profiles");
+
+    screens.executor.set("currentConnection", "Офис Москва");
+    for (const auto& [state, picture] : {std::pair(Enums::STATE_CONNECTING, "connecting"),
+                                         std::pair(Enums::STATE_CONNECTED, "connected")}) {
+        screens.executor.set("connectionState", state);
+        look(picture);
+    }
+
+    // Every question, in the main window or in one of its own.
+    const std::tuple<const char*, const char*, QVariantList> questions[] = {
+        {"user-password", "getPasswordCustom", {"Enter password", "", true, "Login", "ivanov", 5}},
+        {"wrong-password", "getPasswordCustom", {"Enter password", "", true, "Login", "ivanov", 3}},
+        {"new-password", "getNewPassword", {"Set a new password", "Change password", "ivanov"}},
+        {"pin", "getPin", {"Rutoken 0821"}},
+        {"string", "getPassword", {"Password", "Enter the password of the file", true, true, ""}},
+        {"key-password", "getCertificatePassword", {"Enter password", "", true, "", "ivanov", 3}},
+        {"one-time-password", "getOneTimePassword", {}},
+        {"administrator", "getAdminCreds", {QmlExecutor::WrongCredentials}},
+        {"proxy", "askProxyCredentials", {true}},
+        {"yes-no", "showYesNoDlg", {"Continue?", false}},
+        {"yes-no-window", "showYesNoDlg", {"Continue?", true}},
+        {"config-update", "askUserToAcceptConfigUpdate", {}},
+        {"message", "showMessage", {"Information", "Profile has been registered"}},
+        {"trust",
+         "connectMessageChanged",
+         {"Trust the server?", QmlExecutor::REPLY_NEED_USER_ACT_TYPE}},
+    };
+    for (const auto& [picture, signal, arguments] : questions) {
+        screens.executor.ask(signal, arguments);
+        QTest::qWait(50);
+        look(picture, QGuiApplication::modalWindow());
+        screens.executor.answer();
+        QTest::qWait(200);
+    }
 }
 
 }  // namespace

@@ -2,6 +2,29 @@
 <!DOCTYPE TS>
 <TS version="2.1" language="ru_RU">
 <context>
+    <name>AdminCredentialsInputDialog</name>
+    <message>
+        <source>Please enter administrator credentials</source>
+        <translation>Введите учётные данные администратора</translation>
+    </message>
+    <message>
+        <source>Administrator password</source>
+        <translation>Пароль администратора</translation>
+    </message>
+    <message>
+        <source>Continue</source>
+        <translation>Продолжить</translation>
+    </message>
+    <message>
+        <source>Username</source>
+        <translation>Имя пользователя</translation>
+    </message>
+    <message>
+        <source>Password</source>
+        <translation>Пароль</translation>
+    </message>
+</context>
+<context>
     <name>CertImportMasterPanel</name>
     <message>
         <source>Certificate import</source>
@@ -16,10 +39,442 @@
     </message>
 </context>
 <context>
+    <name>ChooseAccessServerDialog</name>
+    <message>
+        <source>Establishing a connection</source>
+        <translation>Установка соединения</translation>
+    </message>
+    <message>
+        <source>Connect</source>
+        <translation>Подключить</translation>
+    </message>
+    <message>
+        <source>Close</source>
+        <translation>Закрыть</translation>
+    </message>
+    <message>
+        <source>The profile contains several servers to connect. Please select the one you want:</source>
+        <translation>В профиле несколько серверов для подключения. Выберите нужный:</translation>
+    </message>
+    <message>
+        <source>Server</source>
+        <translation>Сервер</translation>
+    </message>
+</context>
+<context>
+    <name>ConfirmationWindow</name>
+    <message>
+        <source>Confirmation</source>
+        <translation>Подтверждение</translation>
+    </message>
+    <message>
+        <source>Yes</source>
+        <translation>Да</translation>
+    </message>
+    <message>
+        <source>No</source>
+        <translation>Нет</translation>
+    </message>
+</context>
+<context>
+    <name>CustomPasswordDialog</name>
+    <message>
+        <source>Password</source>
+        <translation>Пароль</translation>
+    </message>
+    <message>
+        <source>Wrong password. Attempts left:</source>
+        <translation>Неверный пароль. Осталось попыток:</translation>
+    </message>
+    <message>
+        <source>Password requirements</source>
+        <translation>Требования к паролю</translation>
+    </message>
+    <message>
+        <source>Password must contain characters from the following categories:</source>
+        <translation>Пароль должен содержать символы следующих категорий:</translation>
+    </message>
+    <message>
+        <source>uppercase Latin letter</source>
+        <translation>прописная латинская буква</translation>
+    </message>
+    <message>
+        <source>lowercase Latin letter</source>
+        <translation>строчная латинская буква</translation>
+    </message>
+    <message>
+        <source>digit</source>
+        <translation>цифра</translation>
+    </message>
+    <message>
+        <source>special character from the list</source>
+        <translation>специальный символ из списка</translation>
+    </message>
+    <message>
+        <source>Confirm password</source>
+        <translation>Подтверждение пароля</translation>
+    </message>
+    <message>
+        <source>Save password</source>
+        <translation>Сохранить пароль</translation>
+    </message>
+</context>
+<context>
+    <name>CustomPasswordDialogTls</name>
+    <message>
+        <source>Key container password</source>
+        <translation>Пароль ключевого контейнера</translation>
+    </message>
+    <message>
+        <source>Enter password for key container</source>
+        <translation>Введите пароль ключевого контейнера</translation>
+    </message>
+    <message>
+        <source>Password</source>
+        <translation>Пароль</translation>
+    </message>
+    <message>
+        <source>Wrong password. Attempts left:</source>
+        <translation>Неверный пароль. Осталось попыток:</translation>
+    </message>
+    <message>
+        <source>Save password</source>
+        <translation>Сохранить пароль</translation>
+    </message>
+</context>
+<context>
+    <name>Entropy</name>
+    <message>
+        <source>Warning</source>
+        <translation>Предупреждение</translation>
+    </message>
+    <message>
+        <source>Failed to determine parameters of the display. Entropy collecting module may be displayed incorrectly</source>
+        <translation>Не удалось определить параметры экрана. Модуль накопления энтропии может отображаться неправильно</translation>
+    </message>
+    <message>
+        <source>Entropy generation failed</source>
+        <translation>Ошибка накопления энтропии</translation>
+    </message>
+    <message>
+        <source>Failed to update entropy seed</source>
+        <translation>Не удалось обновить энтропию</translation>
+    </message>
+</context>
+<context>
+    <name>Notifications</name>
+    <message>
+        <source>Information</source>
+        <translation>Информация</translation>
+    </message>
+    <message>
+        <source>Warning</source>
+        <translation>Предупреждение</translation>
+    </message>
+    <message>
+        <source>Error</source>
+        <translation>Ошибка</translation>
+    </message>
+    <message>
+        <source>Connecting state</source>
+        <translation>Состояние подключения</translation>
+    </message>
+    <message>
+        <source>CRL</source>
+        <translation>Списки отзыва</translation>
+    </message>
+    <message>
+        <source>Connecting</source>
+        <translation>Подключение</translation>
+    </message>
+    <message>
+        <source>Connecting to</source>
+        <translation>Подключение к</translation>
+    </message>
+    <message>
+        <source>Default profile changed</source>
+        <translation>Профиль по умолчанию изменён</translation>
+    </message>
+    <message>
+        <source>Adding profile</source>
+        <translation>Добавление профиля</translation>
+    </message>
+    <message>
+        <source>Profile name is already in use</source>
+        <translation>Профиль с таким именем уже существует</translation>
+    </message>
+</context>
+<context>
+    <name>OneTimePasswordDialog</name>
+    <message>
+        <source>Two-factor authentification</source>
+        <translation>Двухфакторная аутентификация</translation>
+    </message>
+    <message>
+        <source>Send</source>
+        <translation>Отправить</translation>
+    </message>
+    <message>
+        <source>Enter one time code for two-factor authentication</source>
+        <translation>Введите одноразовый код двухфакторной аутентификации</translation>
+    </message>
+    <message>
+        <source>Authentification code</source>
+        <translation>Код аутентификации</translation>
+    </message>
+</context>
+<context>
+    <name>PagingBar</name>
+    <message>
+        <source>Back</source>
+        <translation>Назад</translation>
+    </message>
+    <message>
+        <source>Forward</source>
+        <translation>Вперёд</translation>
+    </message>
+    <message>
+        <source> of </source>
+        <translation> из </translation>
+    </message>
+    <message>
+        <source>Qty: </source>
+        <translation>Кол-во: </translation>
+    </message>
+    <message>
+        <source>Rows on a page</source>
+        <translation>Строк на странице</translation>
+    </message>
+</context>
+<context>
+    <name>PanelFooter</name>
+    <message>
+        <source>Cancel</source>
+        <translation>Отмена</translation>
+    </message>
+</context>
+<context>
     <name>ProfilePanel</name>
     <message>
         <source>Create profile</source>
         <translation>Создание профиля</translation>
+    </message>
+</context>
+<context>
+    <name>ProfilesPage</name>
+    <message>
+        <source>Connecting to server</source>
+        <translation>Подключение к серверу</translation>
+    </message>
+    <message>
+        <source>The profile has no addresses defined to establish connection with server</source>
+        <translation>В профиле не заданы адреса для подключения к серверу</translation>
+    </message>
+    <message>
+        <source>Information</source>
+        <translation>Информация</translation>
+    </message>
+    <message>
+        <source>This profile is already connected</source>
+        <translation>Этот профиль уже подключён</translation>
+    </message>
+    <message>
+        <source>Attention</source>
+        <translation>Внимание</translation>
+    </message>
+    <message>
+        <source>The current connection will be terminated. Continue the operation?</source>
+        <translation>Текущее соединение будет разорвано. Продолжить?</translation>
+    </message>
+    <message>
+        <source>Continue</source>
+        <translation>Продолжить</translation>
+    </message>
+    <message>
+        <source>Connecting</source>
+        <translation>Подключение</translation>
+    </message>
+    <message>
+        <source>Action canceled by user</source>
+        <translation>Действие отменено пользователем</translation>
+    </message>
+    <message>
+        <source>A connection has been established using the selected profile. Profile editing is prohibited</source>
+        <translation>По выбранному профилю установлено соединение. Изменять его сейчас нельзя</translation>
+    </message>
+    <message>
+        <source>Error</source>
+        <translation>Ошибка</translation>
+    </message>
+    <message>
+        <source>Unable to delete the connected profile</source>
+        <translation>Нельзя удалить подключённый профиль</translation>
+    </message>
+    <message>
+        <source>Deleting profile</source>
+        <translation>Удаление профиля</translation>
+    </message>
+    <message>
+        <source>Are you sure you want to delete the selected profile?</source>
+        <translation>Вы уверены, что хотите удалить выбранный профиль?</translation>
+    </message>
+    <message>
+        <source>Set profile &quot;%1&quot; as default?</source>
+        <translation>Сделать профиль «%1» профилем по умолчанию?</translation>
+    </message>
+    <message>
+        <source>Unset profile &quot;%1&quot; as default?</source>
+        <translation>Отменить выбор профиля «%1» по умолчанию?</translation>
+    </message>
+    <message>
+        <source>Set profile &quot;%1&quot; as default instead of profile &quot;%2&quot;?</source>
+        <translation>Сделать профилем по умолчанию «%1» вместо «%2»?</translation>
+    </message>
+    <message>
+        <source>Unset</source>
+        <translation>Отменить выбор</translation>
+    </message>
+    <message>
+        <source>Set</source>
+        <translation>Назначить</translation>
+    </message>
+    <message>
+        <source>%1 (*.apcfg *.ts4)</source>
+        <translation>%1 (*.apcfg *.ts4)</translation>
+    </message>
+    <message>
+        <source>Configuration files</source>
+        <translation>Файлы конфигурации</translation>
+    </message>
+    <message>
+        <source>Connect</source>
+        <translation>Подключить</translation>
+    </message>
+    <message>
+        <source>Disconnect</source>
+        <translation>Отключить</translation>
+    </message>
+    <message>
+        <source>Add</source>
+        <translation>Добавить</translation>
+    </message>
+    <message>
+        <source>Edit</source>
+        <translation>Изменить</translation>
+    </message>
+    <message>
+        <source>Delete</source>
+        <translation>Удалить</translation>
+    </message>
+    <message>
+        <source>Import</source>
+        <translation>Импортировать</translation>
+    </message>
+    <message>
+        <source>Refresh</source>
+        <translation>Обновить</translation>
+    </message>
+    <message>
+        <source>Set default profile</source>
+        <translation>Назначить профилем по умолчанию</translation>
+    </message>
+    <message>
+        <source>Delete saved passwords</source>
+        <translation>Удалить сохранённые пароли</translation>
+    </message>
+    <message>
+        <source>Delete profile saved password</source>
+        <translation>Удалить пароль профиля</translation>
+    </message>
+    <message>
+        <source>Would you like to delete saved password for profile &quot;%1&quot;?</source>
+        <translation>Удалить сохранённый пароль профиля «%1»?</translation>
+    </message>
+    <message>
+        <source>Delete all saved passwords</source>
+        <translation>Удалить все пароли</translation>
+    </message>
+    <message>
+        <source>Would you like to delete all saved passwords?</source>
+        <translation>Удалить все сохранённые пароли?</translation>
+    </message>
+    <message>
+        <source>No Data</source>
+        <translation>Нет данных</translation>
+    </message>
+    <message>
+        <source>Name</source>
+        <translation>Имя</translation>
+    </message>
+    <message>
+        <source>Address</source>
+        <translation>Адрес</translation>
+    </message>
+    <message>
+        <source>State</source>
+        <translation>Состояние</translation>
+    </message>
+    <message>
+        <source>Cert</source>
+        <translation>Сертификат</translation>
+    </message>
+    <message>
+        <source>Server selecting</source>
+        <translation>Выбор сервера</translation>
+    </message>
+</context>
+<context>
+    <name>Protection</name>
+    <message>
+        <source>Connecting to %1</source>
+        <translation>Подключение к «%1»</translation>
+    </message>
+    <message>
+        <source>Connected to %1</source>
+        <translation>Подключено: %1</translation>
+    </message>
+    <message>
+        <source>Disconnecting from %1</source>
+        <translation>Отключение от «%1»</translation>
+    </message>
+    <message>
+        <source>Reconnecting to %1</source>
+        <translation>Повторное подключение к «%1»</translation>
+    </message>
+    <message>
+        <source>Not connected</source>
+        <translation>Не подключено</translation>
+    </message>
+    <message>
+        <source>Cancel</source>
+        <translation>Отмена</translation>
+    </message>
+</context>
+<context>
+    <name>ProxyCredentialsInputDialog</name>
+    <message>
+        <source>External proxy credentials</source>
+        <translation>Учётные данные внешнего прокси</translation>
+    </message>
+    <message>
+        <source>Enter external proxy creditentials</source>
+        <translation>Введите учётные данные внешнего прокси-сервера</translation>
+    </message>
+    <message>
+        <source>Domain</source>
+        <translation>Домен</translation>
+    </message>
+    <message>
+        <source>Login</source>
+        <translation>Логин</translation>
+    </message>
+    <message>
+        <source>Password</source>
+        <translation>Пароль</translation>
+    </message>
+    <message>
+        <source>Cache credentials</source>
+        <translation>Запомнить учётные данные</translation>
     </message>
 </context>
 <context>
@@ -110,14 +565,58 @@
     </message>
 </context>
 <context>
-    <name>QuestionWindow</name>
+    <name>Questions</name>
     <message>
-        <source>OK</source>
-        <translation>ОК</translation>
+        <source>Wrong login or password. Attempts left:</source>
+        <translation>Неверный логин или пароль. Осталось попыток:</translation>
     </message>
     <message>
-        <source>Cancel</source>
-        <translation>Отмена</translation>
+        <source>Wrong username or password</source>
+        <translation>Неверное имя пользователя или пароль</translation>
+    </message>
+    <message>
+        <source>User not administrator</source>
+        <translation>Пользователь не является администратором</translation>
+    </message>
+    <message>
+        <source>Confirmation</source>
+        <translation>Подтверждение</translation>
+    </message>
+    <message>
+        <source>Yes</source>
+        <translation>Да</translation>
+    </message>
+    <message>
+        <source>No</source>
+        <translation>Нет</translation>
+    </message>
+    <message>
+        <source>Attention</source>
+        <translation>Внимание</translation>
+    </message>
+    <message>
+        <source>Resource configuration update</source>
+        <translation>Обновление конфигурации ресурсов</translation>
+    </message>
+    <message>
+        <source>Would you like to download resource configuration update?</source>
+        <translation>Загрузить обновление конфигурации ресурсов?</translation>
+    </message>
+    <message>
+        <source>Enter PIN</source>
+        <translation>Введите PIN-код</translation>
+    </message>
+    <message>
+        <source>Key storage</source>
+        <translation>Хранилище ключей</translation>
+    </message>
+    <message>
+        <source>Continue</source>
+        <translation>Продолжить</translation>
+    </message>
+    <message>
+        <source>Field is required</source>
+        <translation>Обязательное поле</translation>
     </message>
 </context>
 <context>
@@ -128,10 +627,60 @@
     </message>
 </context>
 <context>
+    <name>SearchField</name>
+    <message>
+        <source>What do you want to find?</source>
+        <translation>Что вы хотите найти?</translation>
+    </message>
+</context>
+<context>
     <name>SettingsPanel</name>
     <message>
         <source>Settings</source>
         <translation>Настройки</translation>
+    </message>
+</context>
+<context>
+    <name>Start</name>
+    <message>
+        <source>Updating entropy seed failed</source>
+        <translation>Ошибка обновления энтропии</translation>
+    </message>
+    <message>
+        <source>Failed to update entropy seed</source>
+        <translation>Не удалось обновить энтропию</translation>
+    </message>
+    <message>
+        <source>Entropy seed update is required</source>
+        <translation>Требуется обновить энтропию</translation>
+    </message>
+    <message>
+        <source>Entropy seed update is recommended</source>
+        <translation>Рекомендуется обновить энтропию</translation>
+    </message>
+    <message>
+        <source>Entropy seed is expired. Usage of expired entropy seed is not safe. You may update the entropy seed or exit the application.</source>
+        <translation>Срок действия энтропии истёк. Использовать её небезопасно. Обновите энтропию или завершите работу программы.</translation>
+    </message>
+    <message>
+        <source>Entropy seed is expiring in %1 days. Usage of expired entropy seed is not safe. It is strongly advised to update the entropy seed.</source>
+        <translation>Срок действия энтропии истекает, осталось дней: %1. Использовать просроченную энтропию небезопасно. Настоятельно рекомендуется её обновить.</translation>
+    </message>
+    <message>
+        <source>Update entropy</source>
+        <translation>Обновить энтропию</translation>
+    </message>
+    <message>
+        <source>Exit</source>
+        <translation>Выйти</translation>
+    </message>
+    <message>
+        <source>Skip</source>
+        <translation>Пропустить</translation>
+    </message>
+    <message>
+        <source>Failed to update entropy seed. Application will be closed.</source>
+        <translation>Не удалось обновить энтропию. Программа будет закрыта.</translation>
     </message>
 </context>
 <context>
@@ -146,6 +695,75 @@
     <message>
         <source>Selecting a key store</source>
         <translation>Выбор хранилища ключей</translation>
+    </message>
+</context>
+<context>
+    <name>TouchRequest</name>
+    <message>
+        <source>Notification</source>
+        <translation>Уведомление</translation>
+    </message>
+</context>
+<context>
+    <name>Tray</name>
+    <message>
+        <source>Connecting</source>
+        <translation>Подключение</translation>
+    </message>
+    <message>
+        <source>Disconnect</source>
+        <translation>Отключить</translation>
+    </message>
+    <message>
+        <source>Disconnecting</source>
+        <translation>Отключение</translation>
+    </message>
+    <message>
+        <source>Connect </source>
+        <translation>Подключить </translation>
+    </message>
+    <message>
+        <source>Default profile not selected</source>
+        <translation>Профиль по умолчанию не выбран</translation>
+    </message>
+    <message>
+        <source>Wait for connection with server to be finalized</source>
+        <translation>Дождитесь завершения соединения с сервером</translation>
+    </message>
+    <message>
+        <source>Confirmation</source>
+        <translation>Подтверждение</translation>
+    </message>
+    <message>
+        <source>Break all TLS connections?</source>
+        <translation>Разорвать все TLS-соединения?</translation>
+    </message>
+    <message>
+        <source>Application exit</source>
+        <translation>Выход из программы</translation>
+    </message>
+    <message>
+        <source>Break all connections and quit application?</source>
+        <translation>Разорвать все соединения и выйти из программы?</translation>
+    </message>
+    <message>
+        <source>Yes</source>
+        <translation>Да</translation>
+    </message>
+    <message>
+        <source>No</source>
+        <translation>Нет</translation>
+    </message>
+</context>
+<context>
+    <name>WindowDialog</name>
+    <message>
+        <source>Yes</source>
+        <translation>Да</translation>
+    </message>
+    <message>
+        <source>No</source>
+        <translation>Нет</translation>
     </message>
 </context>
 <context>
@@ -173,6 +791,38 @@
     <message>
         <source>Certificates</source>
         <translation>Сертификаты</translation>
+    </message>
+    <message>
+        <source>Delete</source>
+        <translation>Удалить</translation>
+    </message>
+    <message>
+        <source>Disconnecting profile</source>
+        <translation>Отключение профиля</translation>
+    </message>
+    <message>
+        <source>Disconnect</source>
+        <translation>Отключить</translation>
+    </message>
+    <message>
+        <source>Cancel</source>
+        <translation>Отмена</translation>
+    </message>
+    <message>
+        <source>Are you sure you want to disconnect the profile &quot;%1&quot;?</source>
+        <translation>Вы уверены, что хотите отключить профиль «%1»?</translation>
+    </message>
+    <message>
+        <source>Change theme</source>
+        <translation>Сменить тему</translation>
+    </message>
+    <message>
+        <source>Settings</source>
+        <translation>Настройки</translation>
+    </message>
+    <message>
+        <source>About</source>
+        <translation>О программе</translation>
     </message>
 </context>
 </TS>

@@ -1,20 +1,26 @@
 import QtQuick 2.15
 import QtQuick.Window 2.15
 import twcomponents 2.0
+import QmlExecutor 1.0
 
-// A question in a window of its own, which stays in front of all others: it is seen while the main
-// window is hidden, too. Escape presses the second button. The buttons close nothing.
+// A pop-up in a window of its own, which stays in front of all others: it is seen while the main window
+// is hidden, too. Its buttons close nothing, and Escape presses the second one.
 Window {
     id: control
 
-    default property alias content: body.data
-    property string headerText
-    property string firstButtonText: qsTr("OK")
-    property string secondButtonText: qsTr("Cancel")
-    property bool firstButtonEnabled: true
+    property alias headerText: popup.headerText
+    property alias contentText: popup.contentText
+    property alias customContentItem: popup.customContentItem  // in place of the text
+    property alias firstButtonText: popup.firstButtonText
+    property alias secondButtonText: popup.secondButtonText
+    property alias firstButtonEnabled: popup.firstButtonEnabled
+    property alias footerType: popup.footerType
+    property int offset: 0  // from the middle
+    readonly property Window owner: mainWindow.visible ? mainWindow : null
 
     signal firstButtonClicked()
     signal secondButtonClicked()
+    signal opened()
     signal closed()
 
     function open() {
@@ -24,12 +30,36 @@ Window {
     }
 
     width: 470
-    height: body.implicitHeight + 120
-    title: headerText
+    height: popup.contentPage.implicitHeight
+    x: offset + Math.round(owner ? owner.x + (owner.width - width) / 2 : (Screen.desktopAvailableWidth - width) / 2)
+    y: offset + Math.round(owner ? owner.y + (owner.height - height) / 2 : (Screen.desktopAvailableHeight - height) / 2)
+    title: Executor.applicationTitle()
+    transientParent: owner
     flags: Qt.Dialog | Qt.FramelessWindowHint | Qt.WindowStaysOnTopHint
     modality: Qt.ApplicationModal
     color: ThemeState.currentTheme.popupBgColor
     onVisibleChanged: if (!visible) closed()
 
-    Column { id: body }
+    TWPopup {
+        id: popup
+        width: control.width
+        height: control.height
+        visible: control.visible
+        dim: false
+        contentType: customContentItem ? TWPopupContentType.Custom : TWPopupContentType.Text
+        footerType: TWPopupFooterType.TwoButton
+        background: Rectangle {
+            color: popup.currentTheme.popupBgColor
+            border.color: popup.currentTheme.cmPopupBgBorderColor
+
+            // There is no title bar to move the window by.
+            MouseArea {
+                anchors.fill: parent
+                onPressed: control.startSystemMove()
+            }
+        }
+        onFirstButtonClicked: control.firstButtonClicked()
+        onSecondButtonClicked: control.secondButtonClicked()
+        onOpened: control.opened()
+    }
 }

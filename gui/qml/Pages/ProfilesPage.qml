@@ -1,3 +1,297 @@
 import QtQuick 2.15
+import QtQuick.Layouts 1.15
+import twcomponents 2.0
+import Enums 1.0
+import QmlExecutor 1.0
+import "../Dialogs"
+import "../Parts"
 
-Item {}
+// The user's profiles, and what can be done with one of them.
+Rectangle {
+    id: page
+
+    enum Hints { SelectServer = 1, IterateServers = 2 }
+
+    property alias bgColor: page.color
+    property string import_file_path
+
+    // The selected profile, by its name: rows change whenever the list is read again.
+    property string selectedProfile
+    readonly property bool hasSelection: table.selectionSource.count === 1
+
+    function rowOf(name) {
+        for (var row = profilesModel.rowCount() - 1; row >= 0; --row)
+            if (profilesModel.getProfileName(row) === name) return row
+        return -1
+    }
+    function isCurrent(name) { return Executor.currentConnection !== "" && Executor.currentConnection === name }
+
+    // Connects. With several addresses, the user chooses one, or the service tries them in their order.
+    function connect(profileIndex, hint) {
+        var profile = profilesModel.get(profileIndex)
+        if (!profile.connections || !profile.connections.length) {
+            notifications.notify(qsTr("Connecting to server"),
+                                 qsTr("The profile has no addresses defined to establish connection with server"),
+                                 notifications.information)
+        } else if (isCurrent(profile.profileName)) {
+            mainWindow.tell(qsTr("Information"), qsTr("This profile is already connected"))
+        } else if (Executor.currentConnection) {
+            mainWindow.confirm(qsTr("Attention"),
+                               qsTr("The current connection will be terminated. Continue the operation?"),
+                               qsTr("Continue"),
+                               function() {
+                                   Executor.disconnectLink()
+                                   start(profile, ProfilesPage.IterateServers)
+                               },
+                               function() {
+                                   notifications.notify(qsTr("Connecting"), qsTr("Action canceled by user"),
+                                                        notifications.information)
+                               })
+        } else {
+            start(profile, hint)
+        }
+    }
+    function start(profile, hint) {
+        if (hint !== ProfilesPage.SelectServer || profile.connections.length < 2) return connectTo(profile, -1)
+        serverDialog.profile = profile
+        serverDialog.open()
+        mainWindow.activateAppWindow()
+    }
+    function connectTo(profile, address) {
+        if (profile.profileName === profilesModel.defaultProfile) Executor.connectWithDefaultProfile(address)
+        else Executor.connectWithProfile(profile.profileName, profile.password, profile.pin, address)
+    }
+
+    function editProfile(index) {
+        userCertsModel.refresh()
+        profilePanel.modelIndex = index
+        profilePanel.open()
+    }
+    function edit(row) {
+        if (!isCurrent(profilesModel.getProfileName(row))) return editProfile(row)
+        mainWindow.tell(qsTr("Attention"),
+                        qsTr("A connection has been established using the selected profile. Profile editing is prohibited"))
+    }
+
+    function remove(name) {
+        if (isCurrent(name)) return mainWindow.tell(qsTr("Error"), qsTr("Unable to delete the connected profile"))
+        mainWindow.confirmDeletion(qsTr("Deleting profile"), qsTr("Are you sure you want to delete the selected profile?"),
+                                   function() { profilesModel.remove(rowOf(name)) })
+    }
+
+    function changeDefault(name) {
+        var before = profilesModel.defaultProfile
+        mainWindow.confirm(qsTr("Attention"),
+                           !before ? qsTr("Set profile \"%1\" as default?").arg(name)
+                         : before === name ? qsTr("Unset profile \"%1\" as default?").arg(name)
+                         : qsTr("Set profile \"%1\" as default instead of profile \"%2\"?").arg(name).arg(before),
+                           before === name ? qsTr("Unset") : qsTr("Set"),
+                           function() {
+                               if (profilesModel.defaultProfile !== name) return profilesModel.setDefaultProfile(name)
+                               profilesModel.unsetDefaultProfile()
+                               Executor.deleteSavedPassword(name)
+                           })
+    }
+
+    function importProfile() {
+        var path = Executor.openFileDialog([qsTr("%1 (*.apcfg *.ts4)").arg(qsTr("Configuration files"))],
+                                           Executor.ExistingFile)
+        if (!path) return
+        import_file_path = path
+        Executor.importProfile(path)
+    }
+
+    function updateConnectBtnEnabledStatus() {
+        var profile = hasSelection ? profilesModel.get(table.selectionSource.selection()[0]) : {}
+        connectButton.enabled = Executor.connectionState === Enums.STATE_FREE && !Executor.isConnectBlock
+                && Boolean(profile.authenticationType === Executor.LoginAuth
+                           ? profile.login
+                           : profile.certificate && profile.keyContainer && profile.connections.length)
+    }
+
+    // After a refresh the same profile is selected as before; at first, the default one.
+    function restoreSelection() {
+        var row = rowOf(selectedProfile || profilesModel.defaultProfile || profilesModel.getProfileName(0))
+        table.selectionSource.clear()
+        if (row >= 0) table.selectionSource.select(row)
+    }
+
+    color: ThemeState.currentTheme.defaultWindowColor
+    Component.onCompleted: restoreSelection()
+
+    Connections {
+        target: profilesModel
+        function onProfilesChanged() { Qt.callLater(restoreSelection) }
+    }
+    Connections {
+        target: profilePanel
+        function onOpenedChanged() {
+            if (profilePanel.opened || rowOf(profilePanel.profileName) < 0) return
+            selectedProfile = profilePanel.profileName
+            Qt.callLater(restoreSelection)
+        }
+    }
+    Connections {
+        target: table.rows
+        function onSelectedCountChanged() {
+            if (hasSelection) selectedProfile = profilesModel.getProfileName(table.selectionSource.selection()[0])
+            updateConnectBtnEnabledStatus()
+        }
+    }
+
+    ColumnLayout {
+        anchors { fill: parent; margins: 16 }
+        spacing: 8
+
+        TWToolBar {
+            Layout.fillWidth: true
+            spacing: 2
+
+            TWButton {
+                id: connectButton
+                type: TWButtonType.InlineAccent
+                text: qsTr("Connect")
+                enabled: false
+                onClicked: connect(table.selectionSource.selection()[0], ProfilesPage.SelectServer)
+            }
+            TWButton {
+                type: TWButtonType.InlineAccent
+                text: qsTr("Disconnect")
+                enabled: Executor.connectionState === Enums.STATE_CONNECTED
+                         || Executor.connectionState === Enums.STATE_RECONNECTING
+                onClicked: tray.disconnect()
+            }
+            TWTButton {
+                text: qsTr("Add")
+                iconItem.source: "qrc:/icons/icons_2.0/16x16/base-actions/base-actions_add.svg"
+                onClicked: editProfile(-1)
+            }
+            TWTButton {
+                text: qsTr("Edit")
+                iconItem.source: "qrc:/icons/icons_2.0/16x16/base-actions/base-actions_edit.svg"
+                enabled: hasSelection
+                onClicked: edit(table.selectionSource.selection()[0])
+            }
+            TWTButton {
+                text: qsTr("Delete")
+                iconItem.source: "qrc:/icons/icons_2.0/16x16/base-actions/base-actions_delete.svg"
+                enabled: hasSelection
+                onClicked: remove(selectedProfile)
+            }
+            TWTButton {
+                text: qsTr("Import")
+                iconItem.source: "qrc:/icons/icons_2.0/16x16/base-actions/base-actions_import.svg"
+                onClicked: importProfile()
+            }
+            TWTButton {
+                text: qsTr("Refresh")
+                iconItem.source: "qrc:/icons/icons_2.0/16x16/base-actions/base-actions_refresh.svg"
+                onClicked: profilesModel.refresh()
+            }
+            TWTButton {
+                text: qsTr("Set default profile")
+                iconItem.source: "qrc:/icons/icons_2.0/16x16/users/users_profile_default.svg"
+                enabled: hasSelection
+                onClicked: changeDefault(selectedProfile)
+            }
+            TWDropDown {
+                type: TWButtonType.Inline
+                contentType: TWButtonContentType.IconOnly
+                text: qsTr("Delete saved passwords")
+                iconItem.name: "additional-actions_clear"
+                menuWidth: 220
+                menu: TWContextMenu {
+                    TWContextMenuItem {
+                        text: qsTr("Delete profile saved password")
+                        enabled: hasSelection
+                        onClicked: {
+                            var name = selectedProfile
+                            mainWindow.confirmDeletion(text, qsTr("Would you like to delete saved password for profile \"%1\"?").arg(name),
+                                                       function() { Executor.deleteSavedPassword(name) })
+                        }
+                    }
+                    TWContextMenuItem {
+                        text: qsTr("Delete all saved passwords")
+                        onClicked: mainWindow.confirmDeletion(text, qsTr("Would you like to delete all saved passwords?"),
+                                                              Executor.deleteAllSavedPassword)
+                    }
+                }
+            }
+            SearchField {
+                id: search
+                Layout.fillWidth: true
+                Layout.leftMargin: 6
+            }
+        }
+        TWTableView {
+            id: table
+            Layout.fillWidth: true
+            Layout.fillHeight: true
+            sourceModel: profilesModel
+            filterString: search.text
+            pagingEnabled: true
+            deselectingInSingleMode: false
+            sortIndicatorColumn: 1
+            emptyDataText: qsTr("No Data")
+            onRowDoubleClick: edit(rowInModel)
+
+            TWTableViewColumn {
+                role: "isDefault"
+                width: 50
+                resizable: false
+                customDelegate: Item {
+                    TWIcon {
+                        anchors.centerIn: parent
+                        visible: customStyleData.value
+                        source: "qrc:/icons/icons_2.0/16x16/users/users_profile_default.svg"
+                    }
+                }
+            }
+            TWTableViewColumn {
+                role: "name"
+                title: qsTr("Name")
+                width: 250
+                enableSort: true
+                customDelegate: ProfileName {}
+            }
+            TWTableViewColumn {
+                role: "address"
+                title: qsTr("Address")
+                minimumWidth: 250
+                enableSort: true
+            }
+            TWTableViewColumn {
+                role: "status"
+                title: qsTr("State")
+                minimumWidth: 300
+                enableSort: true
+            }
+            TWTableViewColumn {
+                role: "certificateData"
+                title: qsTr("Cert")
+                minimumWidth: 300
+                enableSort: true
+                enableFilter: true
+                visible: false
+            }
+        }
+        PagingBar {
+            Layout.fillWidth: true
+            table: table
+        }
+    }
+
+    ChooseAccessServerDialog {
+        id: serverDialog
+
+        property var profile: ({ connections: [] })
+
+        headerText: qsTr("Server selecting")
+        accessServersModel: profile.connections.map(function(connection) { return connection.address })
+        onFirstButtonClicked: {
+            close()
+            connectTo(profile, accessServerIndex)
+        }
+        onSecondButtonClicked: close()
+    }
+}

@@ -20,6 +20,8 @@ public:
 
     /// Raises the signal as a question. The first answer ends it.
     void ask(const QByteArray& signal, const QVariantList& arguments = {});
+    /// Ends the open question as if somebody had answered it.
+    void answer() { set("question", 0); }
 
 private:
     void called(const QByteArray& name) override;

@@ -1,0 +1,16 @@
+import twcomponents 2.0
+import QmlExecutor 1.0
+
+// A question of the controller that yes or no answers.
+QuestionWindow {
+    id: dialog
+
+    property alias msgText: dialog.contentText
+
+    headerText: qsTr("Confirmation")
+    firstButtonText: qsTr("Yes")
+    secondButtonText: qsTr("No")
+    onFirstButtonClicked: Executor.yesNoDlgResult = "yes"
+    onSecondButtonClicked: Executor.yesNoDlgResult = "no"
+    onClosed: msgText = ""
+}

@@ -1,0 +1,126 @@
+import QtQuick 2.15
+import QtQuick.Layouts 1.15
+import QtQuick.Templates 2.15 as T
+import twcomponents 2.0
+import "../Parts"
+
+// Asks for a password or PIN, or, with the row for its confirmation, for a new password.
+TWPopup {
+    id: dialog
+
+    property alias passwordValue: password.text
+    property string prompt
+    property bool passwordOwnerVisible: true
+    property string passwordOwnerType
+    property string passwordOwner
+    property bool confirmationVisible: true
+    property bool storePassRowVisible: true
+    property alias storePasswordVisible: dialog.storePassRowVisible
+    readonly property bool storePassword: storePassRowVisible && store.checked
+    property string passwordErrorMessage  // instead of the usual one
+    property int tryCount: 5              // that are left; all of them before the first failure
+
+    readonly property string specialCharacters: "\":;',.<>?/\\{}[]~!@#$%^&*-_+=|№()"
+    readonly property bool ready: passwordValue && (!confirmationVisible
+                                                    || confirmation.text === passwordValue && isStrong(passwordValue))
+
+    signal accepted()
+    signal rejected()
+
+    function isStrong(password) {
+        var characters = Array.from(password)
+        function isSpecial(character) { return specialCharacters.includes(character) }
+        return characters.length >= 6
+                && [/[A-Z]/, /[a-z]/, /[0-9]/].every(function(kind) { return kind.test(password) })
+                && characters.some(isSpecial)
+                && characters.every(function(character) { return /[A-Za-z0-9]/.test(character) || isSpecial(character) })
+    }
+
+    contentType: TWPopupContentType.Custom
+    footerType: TWPopupFooterType.TwoButton
+    firstButtonEnabled: ready
+    onFirstButtonClicked: accepted()
+    onSecondButtonClicked: rejected()
+    onClosed: {
+        passwordErrorMessage = passwordValue = confirmation.text = prompt = ""
+        store.checked = false
+        tryCount = 5
+    }
+
+    customContentItem: ColumnLayout {
+        spacing: 8
+
+        TWText {
+            Layout.fillWidth: true
+            Layout.bottomMargin: 8
+            visible: dialog.prompt
+            wrapMode: Text.Wrap
+            text: dialog.prompt
+        }
+        FormRow {
+            visible: dialog.passwordOwnerVisible
+            text: dialog.passwordOwnerType
+            TWText {
+                topPadding: 6
+                width: 250
+                elide: Text.ElideRight
+                text: dialog.passwordOwner
+            }
+        }
+        FormRow {
+            text: qsTr("Password")
+            TWTextField {
+                id: password
+                echoMode: TextInput.Password
+                isError: dialog.tryCount !== 5 && dialog.tryCount !== 0
+                errorMessage: dialog.passwordErrorMessage
+                              || qsTr("Wrong password. Attempts left:") + " " + dialog.tryCount
+                onReturnPressed: if (dialog.ready) dialog.accepted()
+            }
+        }
+        TWButton {
+            Layout.leftMargin: parent.width - 250
+            visible: dialog.confirmationVisible
+            type: TWButtonType.LinkAccent
+            size: SizeTypes.XSmall
+            text: qsTr("Password requirements")
+            onClicked: rules.open()
+
+            T.Popup {
+                id: rules
+                y: parent.height
+                padding: 8
+                background: Rectangle {
+                    radius: 6
+                    color: dialog.currentTheme.defaultWindowColor
+                    border.color: dialog.currentTheme.contMenuBgBorderColor
+                }
+                contentItem: TWText {
+                    size: SizeTypes.XSmall
+                    text: qsTr("Password must contain characters from the following categories:")
+                          + "\n- %1 [A-Z]\n".arg(qsTr("uppercase Latin letter"))
+                          + "- %1 [a-z]\n".arg(qsTr("lowercase Latin letter"))
+                          + "- %1 [0-9]\n".arg(qsTr("digit"))
+                          + "- " + qsTr("special character from the list") + " "
+                          + Array.from(dialog.specialCharacters).join(" ")
+                }
+            }
+        }
+        FormRow {
+            visible: dialog.confirmationVisible
+            text: qsTr("Confirm password")
+            TWTextField {
+                id: confirmation
+                echoMode: TextInput.Password
+                isError: !dialog.passwordValue.startsWith(text)
+                onReturnPressed: if (dialog.ready) dialog.accepted()
+            }
+        }
+        TWCheckBox {
+            id: store
+            Layout.leftMargin: parent.width - 250
+            visible: dialog.storePassRowVisible
+            text: qsTr("Save password")
+        }
+    }
+}

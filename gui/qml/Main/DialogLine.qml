@@ -1,0 +1,62 @@
+import QtQml 2.15
+import QmlExecutor 1.0
+
+// The dialogs that want an answer or have something to tell: one at a time, in front of the user.
+QtObject {
+    id: line
+
+    property var waiting: []
+    property var shown: null
+
+    // The question is the controller's number for it; without one the dialog closes when it likes.
+    function add(dialog, properties, question, reject) {
+        waiting.push({ dialog: dialog, properties: properties || {}, question: question || 0, reject: reject })
+        if (shown) bringForward()
+        else next()
+    }
+    function forget() { waiting = [] }
+
+    function next() {
+        while (!shown && waiting.length) {
+            var first = waiting.shift()
+            if (!first.question || first.question === Executor.question) shown = first
+        }
+        if (!shown) return
+        for (var name in shown.properties) shown.dialog[name] = shown.properties[name]
+        shown.dialog.closed.connect(finish)
+        bringForward()
+        shown.dialog.open()
+    }
+
+    // Windows come forward by themselves, all others with the window they lie in.
+    function bringForward() {
+        if (shown.dialog.raise) shown.dialog.raise()
+        else mainWindow.activateAppWindow()
+    }
+
+    function finish() {
+        var last = shown
+        shown = null
+        last.dialog.closed.disconnect(finish)
+        if (last.question && last.question === Executor.question) {
+            if (last.reject) last.reject()
+            else Executor.dismissQuestion(last.question)
+        }
+        next()
+    }
+
+    readonly property list<QtObject> ends: [
+        Connections {
+            target: Executor
+            function onQuestionChanged(question) {
+                if (line.shown && line.shown.question && line.shown.question !== question) line.shown.dialog.close()
+            }
+        },
+        Connections {
+            target: mainWindow
+            function onVisibleChanged() {
+                if (!mainWindow.visible && line.shown && !line.shown.dialog.raise) line.shown.dialog.close()
+            }
+        }
+    ]
+}

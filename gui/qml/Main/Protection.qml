@@ -1,0 +1,62 @@
+import QtQuick 2.15
+import twcomponents 2.0
+import Enums 1.0
+import QmlExecutor 1.0
+
+// Tells on every page whether a tunnel stands. One that is still being made can be given up here.
+Rectangle {
+    id: sign
+
+    readonly property int state: Executor.connectionState
+    readonly property bool isConnected: state === Enums.STATE_CONNECTED
+    readonly property bool isOff: state === Enums.STATE_FREE || state === Enums.STATE_FAILED
+    readonly property bool canCancel: state === Enums.STATE_CONNECTING || state === Enums.STATE_RECONNECTING
+    readonly property color ink: isConnected ? ThemeState.currentTheme.textOnAccent : ThemeState.currentTheme.text
+
+    function tell(state) {
+        // The name changes with the state, and doesn't tell by itself.
+        var name = Executor.currentConnection
+        switch (state) {
+        case Enums.STATE_CONNECTING: return qsTr("Connecting to %1").arg(name)
+        case Enums.STATE_CONNECTED: return qsTr("Connected to %1").arg(name)
+        case Enums.STATE_DISCONNECTING: return qsTr("Disconnecting from %1").arg(name)
+        case Enums.STATE_RECONNECTING: return qsTr("Reconnecting to %1").arg(name)
+        }
+        return qsTr("Not connected")
+    }
+
+    implicitWidth: row.width + 24
+    implicitHeight: 32
+    radius: 16
+    color: isConnected ? ThemeState.currentTheme.good : ThemeState.currentTheme.hover
+
+    Row {
+        id: row
+        x: 12
+        height: parent.height
+        spacing: 8
+
+        TWIcon {
+            anchors.verticalCenter: parent.verticalCenter
+            width: 20
+            height: 20
+            source: "qrc:/icons/icons_2.0/24x24/base/base_shield.svg"
+            color: sign.isOff ? ThemeState.currentTheme.muted : sign.ink
+        }
+        TWText {
+            anchors.verticalCenter: parent.verticalCenter
+            width: Math.min(implicitWidth, 280)
+            elide: Text.ElideRight
+            font.weight: Font.DemiBold
+            color: sign.ink
+            text: sign.tell(sign.state)
+        }
+        TWButton {
+            anchors.verticalCenter: parent.verticalCenter
+            visible: sign.canCancel
+            type: TWButtonType.LinkAccent
+            text: qsTr("Cancel")
+            onClicked: Executor.disconnectLink()
+        }
+    }
+}

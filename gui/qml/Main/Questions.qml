@@ -1,0 +1,183 @@
+import QtQuick 2.15
+import QtQuick.Layouts 1.15
+import twcomponents 2.0
+import QmlExecutor 1.0
+import "../Dialogs"
+import "../Parts"
+
+// What the controller asks the user, and the way back of the answers. Refusals have a way of their own
+// only where somebody has to hear more than that the question is over.
+Item {
+    Connections {
+        target: Executor
+
+        function onGetPassword(title, prompt, hide_value, empty_forbiden, default_value) {
+            mainWindow.ask(stringDialog, null, { label: title, headerText: prompt, hidden: hide_value,
+                                                 required: empty_forbiden, value: default_value })
+        }
+        function onGetPasswordCustom(title, prompt, empty_forbiden, password_type, password_owner, remaining_tries_count) {
+            mainWindow.ask(passwordDialog, null, {
+                headerText: title, passwordOwnerVisible: true, passwordOwnerType: password_type,
+                passwordOwner: password_owner, confirmationVisible: false, tryCount: remaining_tries_count,
+                storePasswordVisible: Executor.getShowSaveLabel(),
+                passwordErrorMessage: qsTr("Wrong login or password. Attempts left:") + " " + remaining_tries_count })
+        }
+        function onGetNewPassword(prompt, password_type, password_owner) {
+            mainWindow.ask(passwordDialog, null, {
+                headerText: password_type || prompt, prompt: password_type ? prompt : "", passwordOwnerVisible: false,
+                confirmationVisible: true, storePasswordVisible: Executor.getShowSaveLabel() })
+        }
+        function onGetCertificatePassword(title, prompt, empty_forbiden, password_type, key_container_name, remaining_tries_count) {
+            mainWindow.ask(keyPasswordDialog, null, {
+                headerText: title, tryCount: remaining_tries_count, keyStorageName: key_container_name,
+                storePassRowVisible: Executor.getShowSaveLabel() })
+        }
+        function onGetPin(key_container_name) { mainWindow.ask(pinDialog, null, { passwordOwner: key_container_name }) }
+        function onGetOneTimePassword() { mainWindow.ask(oneTimePasswordDialog, Executor.reject2Fa) }
+        function onOneTimePasswordTimeout() { Executor.rejectPasswordDialog() }
+        function onGetAdminCreds(status) {
+            var mayBeThis = status === Executor.Success && Executor.userIsAdmin(Executor.username)
+            mainWindow.ask(administratorDialog, null, {
+                passwordErrorMessage: status === Executor.WrongCredentials ? qsTr("Wrong username or password")
+                                    : status === Executor.UserNotAdmin ? qsTr("User not administrator") : "",
+                passwordOwnerValue: status !== Executor.Success ? administratorDialog.passwordOwnerValue
+                                  : mayBeThis ? Executor.username : "" })
+        }
+        function onAskProxyCredentials(isDomainNeeded) {
+            mainWindow.ask(proxyDialog, null, { setDomainCredential: isDomainNeeded })
+        }
+        function onShowYesNoDlg(question, isSeparateWindow) {
+            if (isSeparateWindow) mainWindow.ask(yesNoWindow, null, { msgText: question })
+            else mainWindow.ask(yesNoDialog, null, { contentText: question })
+        }
+        function onGetKeyStorageInfo() { mainWindow.ask(storagesPanel) }
+        function onGetRootCertInfo() { Executor.userAction() }
+        function onGetTlsUserCertInfo(resourceName) {
+            if (mainWindow.initialized) mainWindow.ask(userCertDialog, null, { resource: resourceName })
+            else Executor.tlsUserCertInfoReady(-1)
+        }
+        function onAskUserToAcceptConfigUpdate() {
+            if (mainWindow.initialized) mainWindow.ask(configUpdateDialog)
+            else Executor.rejectTLSServerConfigUpdate()
+        }
+        function onFoundUnboundUserCertificate(certCommonName) {
+            mainWindow.ask(certImportDialog, null, { commonName: certCommonName })
+        }
+        function onShowMessage(msgBoxTitle, message) {
+            mainWindow.ask(msgBox, Executor.userAction, { headerText: msgBoxTitle, contentText: message })
+        }
+    }
+
+    // Also for the service's questions about a connection, see Notifications.
+    function confirm(question) { mainWindow.ask(confirmation, null, { contentText: question }) }
+
+    TWPopup {
+        id: confirmation
+        headerText: qsTr("Confirmation")
+        footerType: TWPopupFooterType.TwoButton
+        focusSecondButton: true  // a server that is trusted by accident sees everything
+        firstButtonText: qsTr("Yes")
+        secondButtonText: qsTr("No")
+        onFirstButtonClicked: {
+            Executor.acceptConnection()
+            Executor.userAction()
+        }
+        onSecondButtonClicked: Executor.userAction()
+
+        Timer {
+            interval: Executor.userActTimeout * 1000
+            running: confirmation.visible
+            onTriggered: confirmation.close()
+        }
+    }
+    TWPopup {
+        id: yesNoDialog
+        headerText: qsTr("Attention")
+        footerType: TWPopupFooterType.TwoButton
+        firstButtonText: qsTr("Yes")
+        secondButtonText: qsTr("No")
+        onFirstButtonClicked: Executor.yesNoDlgResult = "yes"
+        onSecondButtonClicked: Executor.yesNoDlgResult = "no"
+    }
+    ConfirmationWindow {
+        id: yesNoWindow
+        headerText: qsTr("Attention")
+    }
+    WindowDialog {
+        id: configUpdateDialog
+        header: qsTr("Resource configuration update")
+        text: qsTr("Would you like to download resource configuration update?")
+        onAcceptButtonClicked: Executor.acceptTLSServerConfigUpdate()
+        onRejectButtonClicked: Executor.rejectTLSServerConfigUpdate()
+    }
+
+    CustomPasswordDialog {
+        id: passwordDialog
+        onAccepted: {
+            Executor.storePassword = storePassword
+            Executor.setImportConfigPassword(passwordValue)
+        }
+        onRejected: Executor.rejectPasswordDialog()
+    }
+    CustomPasswordDialog {
+        id: pinDialog
+        headerText: qsTr("Enter PIN")
+        passwordOwnerType: qsTr("Key storage")
+        confirmationVisible: false
+        onAccepted: {
+            Executor.storePin = storePassword
+            Executor.setImportConfigPassword(passwordValue)
+        }
+        onRejected: Executor.rejectPasswordDialog()
+    }
+    CustomPasswordDialogTls {
+        id: keyPasswordDialog
+        onAccepted: {
+            Executor.storePassword = storePassword
+            Executor.setImportConfigPassword(passwordValue)
+        }
+        onRejected: Executor.rejectPasswordDialog()
+    }
+    OneTimePasswordDialog {
+        id: oneTimePasswordDialog
+        onAccepted: Executor.setOneTimePassword(passwordValue)
+        onRejected: Executor.reject2Fa()
+    }
+    AdminCredentialsInputDialog {
+        id: administratorDialog
+        onAccepted: Executor.setAdminCreds(passwordOwnerValue, passwordValue)
+        onRejected: Executor.rejectAdminCreds()
+    }
+    ProxyCredentialsInputDialog {
+        id: proxyDialog
+        onFirstButtonClicked: Executor.setProxyCredentialsData(domainValue, loginValue, passwordValue, storeCredentials)
+        onSecondButtonClicked: close()
+    }
+    TWPopup {
+        id: stringDialog
+
+        property string label
+        property bool hidden
+        property bool required
+        property alias value: field.text
+
+        contentType: TWPopupContentType.Custom
+        footerType: TWPopupFooterType.TwoButton
+        firstButtonText: qsTr("Continue")
+        firstButtonEnabled: value || !required
+        onFirstButtonClicked: Executor.setImportConfigPassword(value)
+        onSecondButtonClicked: Executor.rejectPasswordDialog()
+        onClosed: value = ""
+
+        customContentItem: FormRow {
+            text: stringDialog.label
+            TWTextField {
+                id: field
+                echoMode: stringDialog.hidden ? TextInput.Password : TextInput.Normal
+                infoMessage: qsTr("Field is required")
+                infoMessageVisible: stringDialog.required
+                onReturnPressed: if (stringDialog.firstButtonEnabled) stringDialog.firstButtonClicked()
+            }
+        }
+    }
+}

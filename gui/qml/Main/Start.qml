@@ -1,0 +1,82 @@
+import QtQuick 2.15
+import twcomponents 2.0
+import QmlExecutor 1.0
+
+// The program's start. Connections need random numbers, and these a seed that isn't too old.
+Item {
+    function continueInit1() {
+        var validity = Executor.checkEntropySeedValidity()
+        if (validity === Executor.SeedIsValid) return continueInit2()
+        mainWindow.activateAppWindow()
+        if (validity === Executor.FailedToLoadSeedFromFile) return update()
+        seedDialog.daysToExpire = Math.max(0, validity)
+        seedDialog.open()
+    }
+
+    // Without a seed there is no program.
+    function update() {
+        if (Executor.updateEntropySeed() === Executor.EntropySeedUpdated) continueInit2()
+        else closingDialog.open()
+    }
+
+    function updateBeforeTime() {
+        if (Executor.updateEntropySeed() === Executor.EntropySeedUpdateFailed)
+            mainWindow.tell(qsTr("Updating entropy seed failed"), qsTr("Failed to update entropy seed"))
+        continueInit2()
+    }
+
+    function continueInit2() {
+        storagesModel.asyncRefresh()
+        crlTimer.start()
+        Executor.onApplicationInitialized()
+        tray.showState(Executor.connectionState)
+        systemTray.updateConnections(profilesModel)
+        profilesPage.updateConnectBtnEnabledStatus()
+        if (!mainWindow.visible && !Executor.minimizeOnStart) Qt.callLater(mainWindow.activateAppWindow)
+        mainWindow.initialized = true
+    }
+
+    // The program can't go on, which the user has to read first.
+    function giveUp() { closingDialog.open() }
+
+    Timer {
+        id: crlTimer
+        interval: 5000
+        onTriggered: cdpModel.updateCrls()
+    }
+
+    TWPopup {
+        id: seedDialog
+
+        property int daysToExpire  // 0: expired
+        readonly property bool isExpired: daysToExpire === 0
+
+        headerText: isExpired ? qsTr("Entropy seed update is required") : qsTr("Entropy seed update is recommended")
+        contentText: isExpired ? qsTr("Entropy seed is expired. Usage of expired entropy seed is not safe. "
+                                      + "You may update the entropy seed or exit the application.")
+                               : qsTr("Entropy seed is expiring in %1 days. Usage of expired entropy seed is not safe. "
+                                      + "It is strongly advised to update the entropy seed.").arg(daysToExpire)
+        footerType: TWPopupFooterType.TwoButton
+        firstButtonText: qsTr("Update entropy")
+        secondButtonText: isExpired ? qsTr("Exit") : qsTr("Skip")
+        onFirstButtonClicked: {
+            close()
+            if (isExpired) update()
+            else updateBeforeTime()
+        }
+        onSecondButtonClicked: {
+            close()
+            if (isExpired) mainWindow.quitApplication()
+            else continueInit2()
+        }
+    }
+    TWPopup {
+        id: closingDialog
+        headerText: qsTr("Updating entropy seed failed")
+        contentText: qsTr("Failed to update entropy seed. Application will be closed.")
+        firstButtonText: "Ok"
+        firstButtonType: TWButtonType.Regular
+        onFirstButtonClicked: close()
+        onClosed: mainWindow.quitApplication()
+    }
+}

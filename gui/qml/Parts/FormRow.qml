@@ -1,0 +1,36 @@
+import QtQuick 2.15
+import QtQuick.Layouts 1.15
+import twcomponents 2.0
+
+// A control with its name beside it, which is also what people hear who don't see it.
+RowLayout {
+    id: row
+
+    default property Item control
+    property string text
+    property real controlWidth: 250
+
+    Layout.fillWidth: true
+    spacing: 16
+
+    onControlChanged: {
+        control.parent = place
+        control.Accessible.name = Qt.binding(function() { return row.text })
+    }
+
+    TWText {
+        Layout.fillWidth: true
+        Layout.alignment: Qt.AlignTop
+        Layout.topMargin: 8
+        type: TWTextType.Small
+        wrapMode: Text.Wrap
+        text: row.text
+    }
+    Item {
+        id: place
+        Layout.preferredWidth: row.controlWidth
+        implicitHeight: Math.max(32, row.control.height)
+
+        Binding { target: row.control; property: "width"; value: place.width; when: row.control.implicitWidth > 100 }
+    }
+}

@@ -1,0 +1,34 @@
+import QtQuick 2.15
+import twcomponents 2.0
+
+// The two buttons at the end of a panel.
+Rectangle {
+    id: footer
+
+    property alias firstButton: first
+    property alias secondButton: second
+
+    signal accepted()
+    signal rejected()
+
+    anchors { left: parent.left; right: parent.right; bottom: parent.bottom }
+    height: ThemeState.currentTheme.popupFooterHeight
+    color: ThemeState.currentTheme.defaultModalShadowColor
+
+    Row {
+        TWButton {
+            id: first
+            width: footer.width / (second.visible ? 2 : 1)
+            size: SizeTypes.Large
+            type: TWButtonType.Accent
+            onClicked: footer.accepted()
+        }
+        TWButton {
+            id: second
+            width: footer.width / (first.visible ? 2 : 1)
+            size: SizeTypes.Large
+            text: qsTr("Cancel")
+            onClicked: footer.rejected()
+        }
+    }
+}
