@@ -11,17 +11,17 @@
 #include "core/users/personals.h"
 #include "gui/app/enums.h"
 #include "gui/app/executor.h"
-#include "gui/app/guarded.h"
 #include "gui/app/instancelock.h"
-#include "gui/app/language.h"
-#include "gui/app/logging.h"
-#include "gui/app/mydevice.h"
 #include "gui/app/qmlexecutor.h"
 #include "gui/app/systemtray.h"
 #include "gui/app/unixsignals.h"
 #include "gui/models/registration.h"
+#include "gui/shared/application.h"
+#include "gui/shared/language.h"
+#include "gui/shared/logging.h"
+#include "gui/shared/mydevice.h"
+#include "gui/shared/qmltypes.h"
 #include "qmlkit/kit.h"
-#include "qmlkit/languagechooser.h"
 
 namespace {
 
@@ -42,27 +42,10 @@ Options readArguments(int argc, char** argv) {
     return options;
 }
 
-class Application : public QApplication {
-public:
-    using QApplication::QApplication;
-    bool notify(QObject* receiver, QEvent* event) override {
-        bool result = false;
-        guarded("Event handler", [&] { result = QApplication::notify(receiver, event); });
-        return result;
-    }
-};
-
-/// An object that belongs to the program: by itself, the engine would delete it.
-template <typename Object>
-QObject* singleton(QQmlEngine*, QJSEngine*) {
-    QQmlEngine::setObjectOwnership(Object::instance(), QQmlEngine::CppOwnership);
-    return Object::instance();
-}
-
 /// What the screens import.
 void registerTypes() {
-    qmlRegisterSingletonType<QmlExecutor>("QmlExecutor", 1, 0, "Executor", singleton<QmlExecutor>);
-    qmlRegisterSingletonType<MyDevice>("MyDevice", 1, 0, "MyDevice", singleton<MyDevice>);
+    registerSingleton<QmlExecutor>("QmlExecutor", "Executor");
+    registerSingleton<MyDevice>("MyDevice", "MyDevice");
     qmlRegisterUncreatableType<Enums>("Enums", 1, 0, "Enums",
                                       "You cannot create an instance of the Enums.");
     qRegisterMetaType<Enums::ConnectionState>("Enums::ConnectionState");
@@ -74,14 +57,7 @@ int showScreens(QApplication& application, const QLocale& locale) {
     QQmlApplicationEngine engine;
     twcomponents::addTo(engine);
     engine.rootContext()->setContextProperty("systemTray", SystemTray::instance());
-    engine.load(QUrl("qrc:/main.qml"));
-    if (engine.rootObjects().isEmpty()) {
-        kvr::log::error("Cannot load application main view");
-        return -1;
-    }
-    const bool russian = locale.language() == QLocale::Russian;
-    if (TWLanguageChooser::getInstance().updateTranslation(QLocale(russian ? "ru_RU" : "en_US")))
-        engine.retranslate();
+    if (!showWindow(engine, locale)) return -1;
     application.setWindowIcon(
         QIcon(Personals::IsRoot() ? ":/images/veltadm.ico" : ":/images/velt.ico"));
     unixsignals::showProgramWith([] { emit SystemTray::instance()->signalShow(); });
@@ -97,7 +73,7 @@ int runApplication(int argc, char** argv, InstanceLock& lock) {
     QApplication::setQuitOnLastWindowClosed(false);
     const Options options = readArguments(argc, argv);
     speak(options.locale);
-    setUpLogging(options.debug);
+    setUpLogging("kvrg", options.debug);
     unixsignals::traceCrashes(lock);
     kvr::log::info("Kavrel Velt Client GUI is starting, version: %s, mode: %s") %
         kvr::messages::version() % (Personals::IsRoot() ? "administrator" : "user");
@@ -129,8 +105,7 @@ void alertAboutFailedStart(int argc, char** argv) {
 
 int main(int argc, char** argv) {
     unixsignals::block();
-    // Windows of Wayland can neither place themselves nor stay on top.
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "xcb");
+    preferX11();
     static InstanceLock lock;  // a signal may need it to the very end
     switch (lock.take()) {
         case InstanceLock::Taken:

@@ -1,14 +1,11 @@
 #include "gui/app/executor.h"
 
-#include <QEventLoop>
 #include <QThread>
-#include <chrono>
-#include <future>
-#include <thread>
 #include <utility>
 
 #include "core/users/personals.h"
-#include "gui/app/realuser.h"
+#include "gui/shared/awaitwork.h"
+#include "gui/shared/realuser.h"
 
 namespace {
 
@@ -72,19 +69,8 @@ int Executor::run(int command, ParameterBag& bag) {
 
 int Executor::run(const std::function<int()>& work) {
     if (QThread::currentThread() != thread()) return work();
-
-    QEventLoop loop;
-    std::packaged_task<int()> task(work);
-    std::future<int> result = task.get_future();
-    std::thread worker([&] {
-        task();
-        QMetaObject::invokeMethod(&loop, "quit", Qt::QueuedConnection);
-    });
-    loop.exec();
-    // The loop also ends when the application quits; then nothing may hold up the worker.
-    if (result.wait_for(std::chrono::seconds(0)) != std::future_status::ready) stop();
-    worker.join();
-    return result.get();
+    // Once the application quits, nothing may hold up what runs.
+    return awaitWork(work, [this] { stop(); });
 }
 
 void Executor::ExecuteConnect(const std::string& profile, const KvrSecContainer& password,

@@ -2,7 +2,7 @@
 //
 // The GUI thread sends commands only through run(), so that the screens stay alive. Tunnels are
 // made and watched by a thread of their own (gui/app/tunnels.h). What the service and running
-// commands want from the user becomes a question (gui/app/questions.h), whose signal is emitted
+// commands want from the user becomes a question (gui/shared/questions.h), whose signal is emitted
 // here, and whose answer comes back through one of the setters.
 //
 // All signals are emitted in the GUI thread, in the order in which things happened.
@@ -22,8 +22,8 @@
 #include "core/keys/keystorage.h"
 #include "core/secrets/kvr_mask_scontainer.h"
 #include "gui/app/enums.h"
-#include "gui/app/questions.h"
 #include "gui/app/tunnels.h"
+#include "gui/shared/questions.h"
 
 class Executor : public QObject, public UserInterface::HUI {
     Q_OBJECT

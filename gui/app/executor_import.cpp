@@ -5,8 +5,8 @@
 #include "core/misc.h"
 #include "gui/app/executor.h"
 #include "gui/app/qmlexecutor.h"
-#include "gui/app/texts.h"
 #include "gui/shared/localpath.h"
+#include "gui/shared/texts.h"
 
 namespace Command = UserInterface::Command;
 namespace Param = UserInterface::Param;

@@ -2,7 +2,7 @@
 // connection.
 #include "core/messages/messages.h"
 #include "gui/app/executor.h"
-#include "gui/app/texts.h"
+#include "gui/shared/texts.h"
 
 namespace Command = UserInterface::Command;
 namespace Param = UserInterface::Param;

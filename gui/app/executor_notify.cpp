@@ -7,7 +7,7 @@
 #include "gui/app/executor.h"
 #include "gui/app/qmlexecutor.h"
 #include "gui/app/systemtray.h"
-#include "gui/app/texts.h"
+#include "gui/shared/texts.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "core/secrets/kvr_passwd.h"
 #include "gui/app/executor.h"
 #include "gui/app/qmlexecutor.h"
-#include "gui/app/texts.h"
+#include "gui/shared/texts.h"
 
 namespace {
 

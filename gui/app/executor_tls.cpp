@@ -7,7 +7,7 @@
 #include "core/log/log.h"
 #include "core/settings/proxysettings.h"
 #include "gui/app/executor.h"
-#include "gui/app/texts.h"
+#include "gui/shared/texts.h"
 
 void Executor::sendToTls(int type, std::string_view payload) const {
     tlsIssuer->Send(Message(type, payload));

@@ -16,7 +16,7 @@
 #include <sstream>
 #include <system_error>
 
-#include "gui/app/realuser.h"
+#include "gui/shared/realuser.h"
 #include "platform/account.h"
 
 namespace {

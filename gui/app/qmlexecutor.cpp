@@ -8,8 +8,8 @@
 #include "core/settings/older.h"
 #include "core/users/personals.h"
 #include "gui/app/executor.h"
-#include "gui/app/guarded.h"
-#include "gui/app/texts.h"
+#include "gui/shared/guarded.h"
+#include "gui/shared/texts.h"
 
 QmlExecutor* QmlExecutor::instance() {
     static QmlExecutor* const instance = new Guarded<QmlExecutor>;

@@ -10,8 +10,8 @@
 #include "gui/app/executor.h"
 #include "gui/app/qmlexecutor.h"
 #include "gui/app/systemtray.h"
-#include "gui/app/texts.h"
 #include "gui/shared/ibutton.h"
+#include "gui/shared/texts.h"
 
 using namespace std::chrono_literals;
 

@@ -17,7 +17,7 @@
 #include "core/hub/parameters.h"
 #include "core/secrets/kvr_mask_scontainer.h"
 #include "gui/app/enums.h"
-#include "gui/app/questions.h"
+#include "gui/shared/questions.h"
 
 class Tunnels {
 public:

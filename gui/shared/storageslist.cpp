@@ -3,8 +3,8 @@
 #include <chrono>
 #include <utility>
 
-#include "gui/app/texts.h"
 #include "gui/shared/ibutton.h"
+#include "gui/shared/texts.h"
 
 using namespace std::chrono_literals;
 

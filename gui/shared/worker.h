@@ -13,7 +13,7 @@
 #include <atomic>
 #include <utility>
 
-#include "gui/app/guarded.h"
+#include "gui/shared/guarded.h"
 
 class Worker : public QObject {
 public:

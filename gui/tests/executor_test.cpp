@@ -7,7 +7,7 @@
 #include <chrono>
 
 #include "gui/app/qmlexecutor.h"
-#include "gui/app/texts.h"
+#include "gui/shared/texts.h"
 #include "gui/tests/client.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "gui/app/guarded.h"
+#include "gui/shared/guarded.h"
 
 #include <gtest/gtest.h>
 

@@ -13,7 +13,7 @@
 #include <string>
 
 #include "gui/app/instancelock.h"
-#include "gui/app/realuser.h"
+#include "gui/shared/realuser.h"
 
 namespace {
 

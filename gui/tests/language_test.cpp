@@ -1,4 +1,4 @@
-#include "gui/app/language.h"
+#include "gui/shared/language.h"
 
 #include <gtest/gtest.h>
 #include <libintl.h>

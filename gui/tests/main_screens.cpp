@@ -6,8 +6,8 @@
 #include <QTest>
 
 #include "gui/app/enums.h"
-#include "gui/app/language.h"
 #include "gui/app/qmlexecutor.h"
+#include "gui/shared/language.h"
 #include "gui/tests/doubles/screens.h"
 #include "qmlkit/languagechooser.h"
 #include "qmlkit/screentest/screentest.h"

@@ -1,4 +1,4 @@
-#include "gui/app/questions.h"
+#include "gui/shared/questions.h"
 
 #include <gmock/gmock.h>
 
@@ -7,7 +7,7 @@
 #include <thread>
 #include <vector>
 
-#include "gui/app/texts.h"
+#include "gui/shared/texts.h"
 #include "gui/tests/application.h"
 
 namespace {

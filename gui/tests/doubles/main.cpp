@@ -5,7 +5,7 @@
 #include <QApplication>
 #include <QQuickWindow>
 
-#include "gui/app/language.h"
+#include "gui/shared/language.h"
 #include "gui/tests/doubles/screens.h"
 #include "qmlkit/languagechooser.h"
 

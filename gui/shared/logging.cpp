@@ -1,4 +1,4 @@
-#include "gui/app/logging.h"
+#include "gui/shared/logging.h"
 
 #include <spdlog/spdlog.h>
 
@@ -9,9 +9,9 @@
 #include "core/log/targets.h"
 #include "k4proto/log.h"
 
-void setUpLogging(bool debug) {
+void setUpLogging(const std::string& program, bool debug) {
     kvr::log::reset_external_logger();
-    k4proto::logger = std::make_shared<spdlog::logger>("kvrg", std::make_shared<kvr::log::Sink>());
+    k4proto::logger = std::make_shared<spdlog::logger>(program, std::make_shared<kvr::log::Sink>());
     k4proto::logger->set_level(debug ? spdlog::level::debug : spdlog::level::info);
     kvr::log::add_target(std::make_shared<kvr::log::targets::System>());
     kvr::log::add_target(std::make_shared<kvr::log::targets::Daemon>());

@@ -1,4 +1,4 @@
-#include "gui/app/language.h"
+#include "gui/shared/language.h"
 
 #include <QCoreApplication>
 #include <QLibraryInfo>
@@ -17,7 +17,7 @@ void install(const QString& catalogue, const QStringList& folders) {
 
 }  // namespace
 
-void speak(const QLocale& locale) {
+void speak(const QLocale& locale, const QString& catalogue) {
     // gettext takes the language from LANGUAGE, but only in a locale other than "C".
     qputenv("LANG", (locale.name() + ".UTF-8").toUtf8());
     qputenv("LANGUAGE", locale.name().toUtf8());
@@ -28,5 +28,5 @@ void speak(const QLocale& locale) {
     const QStringList own = {program + "/i18n", program + "/../share/kvr/i18n"};
     install("qtbase_" + locale.name(),
             QStringList(QLibraryInfo::location(QLibraryInfo::TranslationsPath)) + own);
-    install("kvrg_" + locale.name(), own + QStringList(":/translations"));
+    install(catalogue + "_" + locale.name(), own + QStringList(":/translations"));
 }

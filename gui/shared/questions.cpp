@@ -1,4 +1,4 @@
-#include "gui/app/questions.h"
+#include "gui/shared/questions.h"
 
 #include <QEventLoop>
 #include <QThread>

@@ -1,4 +1,6 @@
 // Where the program's log goes, and what the libraries log with it.
 #pragma once
 
-void setUpLogging(bool debug);
+#include <string>
+
+void setUpLogging(const std::string& program, bool debug);

@@ -1,4 +1,4 @@
-#include "gui/app/realuser.h"
+#include "gui/shared/realuser.h"
 
 #include <unistd.h>
 

@@ -1,4 +1,4 @@
-#include "gui/app/mydevice.h"
+#include "gui/shared/mydevice.h"
 
 #include <QDebug>
 #include <algorithm>

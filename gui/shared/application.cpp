@@ -1,0 +1,53 @@
+#include "gui/shared/application.h"
+
+#include <QIcon>
+#include <QQmlApplicationEngine>
+
+#include "gui/shared/guarded.h"
+#include "gui/shared/language.h"
+#include "gui/shared/logging.h"
+#include "qmlkit/kit.h"
+#include "qmlkit/languagechooser.h"
+
+void preferX11() {
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "xcb");
+}
+
+bool Application::notify(QObject* receiver, QEvent* event) {
+    bool result = false;
+    guarded("Event handler", [&] { result = QApplication::notify(receiver, event); });
+    return result;
+}
+
+bool showWindow(QQmlApplicationEngine& engine, const QLocale& locale) {
+    engine.load(QUrl("qrc:/main.qml"));
+    if (engine.rootObjects().isEmpty()) {
+        kvr::log::error("Cannot load application main view");
+        return false;
+    }
+    const bool russian = locale.language() == QLocale::Russian;
+    if (TWLanguageChooser::getInstance().updateTranslation(QLocale(russian ? "ru_RU" : "en_US")))
+        engine.retranslate();
+    return true;
+}
+
+int run(const WindowProgram& program, int argc, char** argv) {
+    preferX11();
+    QCoreApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
+    Application application(argc, argv);
+    const QLocale locale = QLocale::system();
+    speak(locale, program.catalogue);
+    bool debug = false;
+    for (QString argument : QCoreApplication::arguments()) {
+        while (argument.startsWith('-')) argument.remove(0, 1);
+        debug = debug || argument == "debug";
+    }
+    setUpLogging(program.name, debug);
+
+    program.registerTypes();
+    QQmlApplicationEngine engine;
+    twcomponents::addTo(engine);
+    if (!showWindow(engine, locale)) return -1;
+    QApplication::setWindowIcon(QIcon(program.icon));
+    return QApplication::exec();
+}
