@@ -42,8 +42,11 @@ std::string decode64(std::string_view text) {
 }
 
 std::vector<char> convertPEMtoDER(std::string text) {
+    // What stands above the first line is for people.
+    if (const auto first = text.find("-----BEGIN "); first != text.npos) text.erase(0, first);
     for (const std::string_view part :
-         {"-----BEGIN CERTIFICATE-----", "-----END CERTIFICATE-----", "\r\n", "\n"}) {
+         {"-----BEGIN CERTIFICATE-----", "-----END CERTIFICATE-----", "-----BEGIN PKCS7-----",
+          "-----END PKCS7-----", "\r\n", "\n"}) {
         std::string rest;
         std::size_t begin = 0;
         for (std::size_t at; (at = text.find(part, begin)) != text.npos; begin = at + part.size())

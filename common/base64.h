@@ -15,8 +15,8 @@ std::string encode64(std::span<const unsigned char> bytes);
 /// included.
 std::string decode64(std::string_view text);
 
-/// The bytes of a certificate given as text, with or without the lines around it. Reading ends as
-/// in decode64.
+/// The bytes of a certificate or a bundle given as text, with or without the lines around it.
+/// Reading ends as in decode64.
 std::vector<char> convertPEMtoDER(std::string text);
 
 }  // namespace kvr

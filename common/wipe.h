@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstring>
 #include <string>
+#include <string_view>
 #include <type_traits>
 
 namespace kvr {
@@ -17,6 +18,16 @@ inline void wipe(std::string& text) {
     wipe(text.data(), text.size());
     text.clear();
 }
+
+/// A text that is wiped when it goes out of scope.
+struct WipedText : std::string {
+    WipedText() = default;
+    explicit WipedText(std::string_view text) : std::string(text) {}
+    WipedText(const WipedText&) = default;
+    WipedText& operator=(const WipedText&) = default;
+    using std::string::operator=;
+    ~WipedText() { wipe(*this); }
+};
 
 /// A plain value that starts zeroed and is wiped when it goes out of scope.
 template <typename T>

@@ -60,7 +60,9 @@ CertChain::CertChain(const PContext& context, const SecContainer& data, CertStor
 
 int CertChain::Load(const SecContainer& data) {
     const bool isOne = kind_ == CertStorage::UserCerts || kind_ == CertStorage::ServerCerts;
-    elements_ = {isOne && !isCertificate(data) ? findOwn(data, kind_) : data};
+    const bool isBundle =
+        isOne && (!isCertificate(data) || readCertificates(toVector(data)).size() > 1);
+    elements_ = {isBundle ? findOwn(data, kind_) : data};
     return 1;
 }
 

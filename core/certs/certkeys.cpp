@@ -78,6 +78,9 @@ int CertProcessor::SaveKeyInfo(kvr::CertChain& chain, int index, bool isNew, con
     }
     if (const int result = check(key, password, elements.front(), keyIndex); result != 0)
         return result;
+    const std::unique_ptr<CertStorage> store(CertStorage::Open(*this, storeType_));
+    if (!store) return -1008;
+    const bool isAdded = isNew && store->Find(elements.front()) < 0;
     if (isNew) index = chain.Store();
     if (index < 0) return index;
 
@@ -86,8 +89,9 @@ int CertProcessor::SaveKeyInfo(kvr::CertChain& chain, int index, bool isNew, con
     metadata.add(CertMetadata::KeyIndex, keyIndex);
     metadata.add(CertMetadata::KeyStoragePath, keyStoragePath);
     metadata.add(CertMetadata::KeyName, keyName);
-    const std::unique_ptr<CertStorage> store(CertStorage::Open(*this, storeType_));
-    return store && store->SetMeta(metadata, index) == 0 ? index : -1085;
+    if (store->SetMeta(metadata, index) == 0) return index;
+    if (isAdded) store->Del(index);  // nobody would find its key
+    return -1085;
 }
 
 int CertProcessor::getMetadataForCert(int index, CertMetadata& metadata) {

@@ -146,7 +146,8 @@ int CertProcessor::fillInfoListForCrl() {
 
 std::vector<int> CertProcessor::getFilteredIndicies() const {
     std::vector<int> indexes;
-    for (const auto& entry : infoList_) indexes.push_back(entry.first);
+    for (const auto& entry : infoList_)
+        if (indexes.empty() || indexes.back() != entry.first) indexes.push_back(entry.first);
     return indexes;
 }
 
@@ -222,9 +223,7 @@ int CertProcessor::Del(int index) {
 int CertProcessor::Del(const Filters& filters) {
     const int count = fillInfoList(filters);
     if (count <= 0) return count < 0 ? count : -1039;
-    auto indexes = getFilteredIndicies();  // a bundle is there once for each certificate
-    indexes.erase(std::ranges::unique(indexes).begin(), indexes.end());
-    for (const int index : indexes)
+    for (const int index : getFilteredIndicies())
         if (const int result = Del(index); result != 0) return result;
     return 0;
 }

@@ -70,6 +70,7 @@ public:
     /// Adds the revocation lists whose issuer has a common name. Answers the size of the list.
     int fillInfoListForCrl();
     void clearInfoList() { infoList_.clear(); }
+    /// Each index once, also that of a bundle.
     std::vector<int> getFilteredIndicies() const;
 
     /// With the numbers that filtertype has.

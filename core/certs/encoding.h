@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "common/api.h"
 #include "k3crypto/auth/seccontainer.h"
 #include "k4proto/certificates/p7b.h"
 
@@ -21,12 +22,7 @@ inline SecContainer toContainer(const std::vector<char>& bytes) {
 
 using Certificates = std::list<std::shared_ptr<crypto::x509Cert>>;
 
-/// One certificate in DER or PEM, or those of a bundle; none when the bytes are neither.
-inline Certificates readCertificates(const std::vector<char>& bytes) {
-    const auto single = std::make_shared<crypto::x509Cert>();
-    if (single->load(bytes)) return {single};
-    crypto::p7b bundle;
-    return bundle.load(bytes) ? bundle.getCerts() : Certificates();
-}
+/// A certificate or those of a bundle. In PEM there may be any number of both, in DER one.
+KVR_API Certificates readCertificates(const std::vector<char>& bytes);
 
 }  // namespace kvr

@@ -260,6 +260,7 @@ private:
     int SetParamHandler(ParameterBag& bag);
     int ResetParamHandler(ParameterBag& bag);
     int chooseDefault(const std::string& profile);
+    void storeSecrets(_Account& secrets);
     void announce(const KvrParamsStruct& parameters);
     // certificates.cpp, trustedservers.cpp
     int AddCertHandler(ParameterBag& bag);
@@ -288,6 +289,8 @@ private:
     int updateKeyPasswdHandler(ParameterBag& bag);
     int updateKeyPasswd(ParameterBag& bag);
     int updateKeyPasswdTls(ParameterBag& bag);
+    struct KeyChange;
+    int changeKeyPassword(const ParameterBag& bag, KeyChange& change);
     // storedpasswords.cpp
     int deletePasswdHandler(ParameterBag& bag);
     int deleteAllPasswdHandler(ParameterBag& bag);

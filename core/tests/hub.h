@@ -3,6 +3,7 @@
 #pragma once
 
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -15,6 +16,7 @@
 #include "core/hub/hui.h"
 #include "core/tests/ownmachine.h"
 #include "core/users/personals.h"
+#include "testbed/certificates/openssl.h"
 #include "testbed/service/channel.h"
 
 namespace Command = UserInterface::Command;
@@ -155,7 +157,21 @@ protected:
         Personals("ivan", "");  // makes it anew
     }
 
+    /// The process is ivan's while this exists.
+    struct AsUser {
+        AsUser() { EXPECT_EQ(setresuid(ivan, ivan, 0), 0); }
+        ~AsUser() { EXPECT_EQ(setresuid(0, 0, 0), 0); }
+    };
+
     static Config store() { return Config(Personals("ivan", "").CfgPath()); }
+
+    /// What users import, beside the certificates; see the testbed's `profiles --help`.
+    static std::string importFiles() {
+        const std::string folder = testbed::certificates("2012-256");
+        if (!std::filesystem::exists(folder + "/private.key"))
+            testbed::run(TESTBED_PROGRAMS "/profiles " + folder + " " + folder);
+        return folder;
+    }
 
     /// A profile with login and password.
     static _Account addProfile(const std::string& name, const std::string& password = {}) {

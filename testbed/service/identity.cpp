@@ -1,7 +1,6 @@
 #include "testbed/service/identity.h"
 
 #include <cstdlib>
-#include <cstring>
 
 #include "core/certs/certstorage.h"
 #include "testbed/service/failure.h"
@@ -10,12 +9,6 @@ namespace service {
 namespace {
 
 constexpr int noCertificate = -1083, noKey = -1085, noKeyStorage = -1087;
-
-std::int32_t number(const SecContainer& value) {
-    std::int32_t result = 0;
-    if (value.size() == sizeof result) std::memcpy(&result, value.data(), sizeof result);
-    return result;
-}
 
 /// A container of a storage in its two parts: the key part and the name.
 struct Parts {
@@ -43,8 +36,8 @@ Identity::Identity(const Plan& plan) : pin_(plan.profile.userConfig.pin) {
     if (store->GetMeta(metadata, index) < 0) throw Failure(noKey);
     const SecContainer path = metadata.getRecordData(CertMetadata::KeyStoragePath);
     storagePath_.assign(path.begin(), path.end());
-    storageType_ = number(metadata.getRecordData(CertMetadata::KeyStorageType));
-    index_ = number(metadata.getRecordData(CertMetadata::KeyIndex));
+    storageType_ = CertMetadata::toNumber(metadata.getRecordData(CertMetadata::KeyStorageType), 0);
+    index_ = CertMetadata::toNumber(metadata.getRecordData(CertMetadata::KeyIndex), 0);
 }
 
 SecContainer Identity::key() {

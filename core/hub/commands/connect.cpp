@@ -13,16 +13,6 @@ namespace UserInterface {
 
 namespace {
 
-/// What a user typed or a program passed on.
-struct Secrets {
-    std::string password, pin;
-
-    ~Secrets() {
-        kvr::wipe(password);
-        kvr::wipe(pin);
-    }
-};
-
 /// With an empty server: whatever the user has connected.
 Message disconnectRequest(const std::string& server, const std::string& user) {
     _session_params params;
@@ -36,11 +26,11 @@ Message disconnectRequest(const std::string& server, const std::string& user) {
 
 int HUI::ConnectHandler(ParameterBag& bag) {
     std::string name;
-    Secrets given;
+    kvr::WipedText password, pin;
     for (const auto& [id, value] : bag.strings) {
         if (id == Param::Name || id == Param::Profile) name = value;
-        if (id == Param::Password) given.password = value;
-        if (id == Param::Pin) given.pin = value;
+        if (id == Param::Password) password = value;
+        if (id == Param::Pin) pin = value;
     }
     bool storePassword = bag.isParamExists(Param::StorePassword);
     bool storePin = bag.isParamExists(Param::StorePin);
@@ -48,7 +38,7 @@ int HUI::ConnectHandler(ParameterBag& bag) {
 
     // Nothing of the last connect may serve this one: a wrong PIN brings a token closer to being
     // locked.
-    if (!keepSecrets(given.password, given.pin)) return -1002;
+    if (!keepSecrets(password, pin)) return -1002;
 
     const Config config = profileStore();
     KvrParamsStruct parameters;
@@ -57,35 +47,34 @@ int HUI::ConnectHandler(ParameterBag& bag) {
     if (profile.name.empty() || config.GetAccount(profile) < 0) return -1004;
 
     const UserConfigStruct& user = profile.userConfig;
-    const bool needsPassword = given.password.empty() && user.password.isEmpty();
+    const bool needsPassword = password.empty() && user.password.isEmpty();
     if (user.authType == 0) {
         if (needsPassword) {
             const int result =
-                askKeyPassword(given.password, storePassword, getKeyContNameForProfile(profile),
-                               false, false, 0, bag.isParamExists(Param::OfferToStore));
+                askKeyPassword(password, storePassword, getKeyContNameForProfile(profile), false,
+                               false, 0, bag.isParamExists(Param::OfferToStore));
             if (result != 0) return result;
         }
-        if (given.pin.empty() && user.pin.isEmpty() &&
+        if (pin.empty() && user.pin.isEmpty() &&
             KeyStorage::needsPin(getKeyStorTypeForProfile(profile))) {
-            const int result = askPin(given.pin, storePin, getKeyStorNameForProfile(profile));
+            const int result = askPin(pin, storePin, getKeyStorNameForProfile(profile));
             if (result != 0) return result;
         }
     } else if (user.authType == 1 && needsPassword) {
-        const int result =
-            askUserPassword(given.password, storePassword, user.login, false, false, 0);
+        const int result = askUserPassword(password, storePassword, user.login, false, false, 0);
         if (result != 0) return result;
     }
-    if (!keepSecrets(given.password, given.pin)) return -1002;
+    if (!keepSecrets(password, pin)) return -1002;
 
     const Message request = Message(MessageType::Connect)
                                 .add(std::uint64_t(username.size()))
                                 .add(std::uint64_t(profile.name.size()))
                                 .append(username)
                                 .append(profile.name)
-                                .add(std::uint64_t(given.password.size()))
-                                .add(std::uint64_t(given.pin.size()))
-                                .append(given.password)
-                                .append(given.pin)
+                                .add(std::uint64_t(password.size()))
+                                .add(std::uint64_t(pin.size()))
+                                .append(password)
+                                .append(pin)
                                 .add(std::int32_t(address))
                                 .add(std::uint8_t(storePassword))
                                 .add(std::uint8_t(storePin));

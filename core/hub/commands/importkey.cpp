@@ -1,10 +1,41 @@
-#include "core/hub/commands/pending.h"
-#include "core/hub/hui.h"
+#include "core/hub/commands/keyaccess.h"
+#include "core/hub/commands/keyfile.h"
+#include "core/log/log.h"
 
 namespace UserInterface {
 
-int HUI::importKeyHandler(ParameterBag&) {
-    pending("Importing keys");
+int HUI::importKeyHandler(ParameterBag& bag) {
+    const int version = bag.lastIntValue(Param::RasVersion, 4);
+    if (version != 3 && version != 4) return -1306;
+    const KeyAccess access(bag, KeyStorage::DEFAULT);
+    const auto source = access.open(this);
+    if (!source) return -1087;
+    SecContainer content;
+    if (source->GetImportedKey(content, access.containerName) < 0) return -1085;
+
+    const int type = bag.lastIntValue(Param::TargetStorageType, KeyStorage::RUTOKEN);
+    if (type == KeyStorage::IBUTTON && !isIButtonReady()) return -1087;
+    const std::unique_ptr<KeyStorage> target(
+        KeyStorage::Open(this, bag.lastStrValue(Param::TargetStoragePath),
+                         bag.lastStrValue(Param::TargetStoragePin), type));
+    if (!target) return -1087;
+
+    // A wrong password must not cost the user the work of collecting entropy.
+    const KeyFile file(content);
+    if (!file.isValid()) return -1900;
+    if (!file.opensWith(access.password)) return -1086;
+    auto [result, entropy] = tryGenerateEntropy(4);
+    const kvr::WipedText seed(entropy);
+    kvr::wipe(entropy);
+    if (result != 0) return result;
+    if (seed.size() != 40) {
+        kvr::log::error("Invalid entropy gain result");
+        return -14;
+    }
+    SecContainer key;
+    if (const int error = file.seal(access.password, seed, version, key)) return error;
+    const auto& name = bag.lastStrValue(Param::NewKeyName);
+    return target->Add(KeyStorage::makeContainer(key, name)) < 0 ? -1110 : 0;
 }
 
 }  // namespace UserInterface

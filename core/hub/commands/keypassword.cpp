@@ -1,18 +1,141 @@
-#include "core/hub/commands/pending.h"
+// New passwords for private keys: those of profiles, and those that the TLS client uses.
+#include <syslog.h>
+
+#include <algorithm>
+
+#include "common/wipe.h"
+#include "core/certs/certmetadata.h"
+#include "core/config/config.h"
 #include "core/hub/hui.h"
+#include "core/keys/keystorage.h"
+#include "core/log/log.h"
+#include "core/messages/messages.h"
+#include "core/misc.h"
+#include "k4proto/keys/pkey_container.h"
 
 namespace UserInterface {
 
-int HUI::updateKeyPasswdHandler(ParameterBag&) {
-    pending("Changing key passwords");
+struct HUI::KeyChange {
+    ProfileKeyParams key;
+    std::string storageName;  // as users know it
+    KvrPasswd knownPin = {}, knownPassword = {};
+
+    // What came of it
+    kvr::WipedText pin = {}, password = {};  // the new one
+    bool storePin = false, storePassword = false;
+};
+
+namespace {
+
+constexpr unsigned int keySize = 905;  // of a container without its name
+
+/// Whether the bag brings the secret or a profile has it.
+bool isKnown(const ParameterBag& bag, ParameterType id, const KvrPasswd& stored,
+             kvr::WipedText& secret) {
+    if (bag.isParamExists(id)) {
+        secret = bag.getStrValue(id);
+        return true;
+    }
+    KvrSecContainer plain;
+    stored.getPasswdContainer(plain);
+    secret = plain.text();
+    return !stored.isEmpty();
 }
 
-int HUI::updateKeyPasswd(ParameterBag&) {
-    pending("Changing key passwords");
+}  // namespace
+
+int HUI::updateKeyPasswdHandler(ParameterBag& bag) {
+    return bag.isParamExists(Param::Name) || bag.isParamExists(Param::Profile)
+               ? updateKeyPasswd(bag)
+               : updateKeyPasswdTls(bag);
 }
 
-int HUI::updateKeyPasswdTls(ParameterBag&) {
-    pending("Changing key passwords");
+int HUI::updateKeyPasswd(ParameterBag& bag) {
+    const auto profile =
+        findProfile(bag.getStrValue(bag.isParamExists(Param::Name) ? Param::Name : Param::Profile));
+    if (!profile) return -1004;
+    const UserConfigStruct& user = profile->userConfig;
+    if (profile->connection.params.rasVersion != 4 || user.authType != 0) return -1123;
+    CertMetadata metadata;
+    if (getCertMetaForProfile(*profile, metadata) != 0) return -1120;
+    KeyChange change{.key = getKeyParamsForProfile(*profile),
+                     .storageName = getKeyStorNameForProfile(*profile),
+                     .knownPin = user.pin,
+                     .knownPassword = user.password};
+    if (metadata.getRecordData(CertMetadata::KeyIndex).empty()) return -1121;
+    if (const int result = changeKeyPassword(bag, change)) return result;
+
+    // A password that was stored is so again: the old one opens nothing any more.
+    _Account secrets(profile->name);
+    secrets.userConfig.password.assign(KvrSecContainer(change.password));
+    secrets.userConfig.pin.assign(KvrSecContainer(change.pin));
+    if (change.storePassword || profile->presentMask & _Account::KeyPassword)
+        secrets.presentMask |= _Account::KeyPassword;
+    if (change.storePin && !change.pin.empty()) secrets.presentMask |= _Account::KeyPin;
+    storeSecrets(secrets);
+    return 0;
+}
+
+int HUI::updateKeyPasswdTls(ParameterBag& bag) {
+    KeyChange change{.key = {.storagePath = bag.getStrValue(Param::KeyStoragePath),
+                             .containerName = {},
+                             .containerIndex = bag.getIntValue(Param::KeyIndex),
+                             .storageType = bag.getIntValue(Param::KeyStorageType)},
+                     .storageName = "System"};
+    return changeKeyPassword(bag, change);
+}
+
+/// Seals a key container anew, which keeps its place. Until the new password has passed every check
+/// nothing is written.
+int HUI::changeKeyPassword(const ParameterBag& bag, KeyChange& change) {
+    const auto& [path, unused, index, type] = change.key;
+    if (type < 0 || index < 0) return -1121;
+    change.storePin = bag.isParamExists(Param::StorePin);
+    change.storePassword = bag.isParamExists(Param::StorePassword);
+    if (KeyStorage::needsPin(type) && !isKnown(bag, Param::Pin, change.knownPin, change.pin))
+        if (const int result = askPin(change.pin, change.storePin, change.storageName))
+            return result;
+    const std::unique_ptr<KeyStorage> storage(KeyStorage::Open(this, path, change.pin, type));
+    if (!storage) return -1087;
+    std::string name;
+    storage->TakeNameByIndex(name, index, keySize);
+
+    kvr::WipedText current;
+    if (!isKnown(bag, Param::KeyPassword, change.knownPassword, current))
+        if (const int result =
+                askKeyPassword(current, change.storePassword, name, false, false, 0, false))
+            return result;
+    SecContainer bytes;
+    const auto container = crypto::createPcks15Container();
+    if (storage->Get(bytes, index, keySize) < 0 || !container->load({bytes.begin(), bytes.end()}))
+        return -1085;
+    if (!isKnown(bag, Param::NewKeyPassword, {}, change.password))
+        if (const int result =
+                askKeyPassword(change.password, change.storePassword, name, true, false, 0, true))
+            return result;
+
+    const auto refuse = [this](int result, const std::string& text, int priority) {
+        kvr::log::error("%s").facility(LOG_LOCAL1) % text;
+        displayMessage(text, priority);
+        return result;
+    };
+    if (change.password == current)
+        return refuse(-1124, kvr::messages::error_new_password_equal_to_current(), 4);
+    if (const int weakness = checkPasswordComplexity(change.password))
+        return refuse(-weakness, kvr::messages::error_string(weakness), 3);
+    if (change.password.size() > KvrPasswd::capacity) return -1002;  // no connection could use it
+    const auto error =
+        container->changePassword(K4SecContainer(current), K4SecContainer(change.password));
+    if (error == crypto::cryptoError::WrongPassword) {
+        kvr::log::error("%s").facility(LOG_LOCAL1) % kvr::messages::titled_error_string(1086);
+        return -1086;
+    }
+    if (error != crypto::cryptoError::NoError) return -1124;
+
+    const auto& sealed = container->getBinary();
+    const auto renewed = KeyStorage::makeContainer(
+        SecContainer(std::string_view(sealed.data(), sealed.size())), name);
+    return std::min(storage->Update(renewed, index, static_cast<int>(renewed.size())), 0);
 }
 
 }  // namespace UserInterface

@@ -42,14 +42,23 @@ int HUI::SetParamHandler(ParameterBag& bag) {
     if (!fit) return -1002;
 
     config.SetParams(parameters);
-    if (!secrets.name.empty())
-        if (const int result = config.ModifyAccount(secrets, "", false)) {
-            const std::string text = kvr::messages::error_string(result);
-            kvr::log::error("<%s> %s") % username % text;
-            displayMessage(text, 4);
-        }
+    if (!secrets.name.empty()) storeSecrets(secrets);
     announce(parameters);
     return 0;
+}
+
+/// Into a profile, of which the record holds nothing else. The command goes on when that fails.
+void HUI::storeSecrets(_Account& secrets) {
+    int result = -4;
+    try {
+        result = profileStore().ModifyAccount(secrets, "", false);
+    } catch (const std::exception& error) {
+        kvr::log::error("%s") % error.what();
+    }
+    if (result == 0) return;
+    const std::string text = kvr::messages::error_string(result);
+    kvr::log::error("<%s> %s") % username % text;
+    displayMessage(text, 4);
 }
 
 /// An empty name: none is.

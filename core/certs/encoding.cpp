@@ -1,0 +1,39 @@
+#include "core/certs/encoding.h"
+
+#include <openssl/pem.h>
+
+#include "k4proto/keys/openssl.h"
+
+namespace kvr {
+namespace {
+
+Certificates readOne(const std::vector<char>& bytes) {
+    const auto single = std::make_shared<crypto::x509Cert>();
+    if (single->load(bytes)) return {single};
+    crypto::p7b bundle;
+    return bundle.load(bytes) ? bundle.getCerts() : Certificates();
+}
+
+}  // namespace
+
+Certificates readCertificates(const std::vector<char>& bytes) {
+    const std::string_view text(bytes.data(), bytes.size());
+    if (text.find("-----BEGIN ") == text.npos) return readOne(bytes);
+
+    Certificates all;
+    const osslwrap::Bio source(BIO_new_mem_buf(bytes.data(), static_cast<int>(bytes.size())));
+    char *name, *header;
+    unsigned char* data;
+    long size;
+    ERR_set_mark();
+    while (PEM_read_bio(source.get(), &name, &header, &data, &size) == 1) {
+        all.splice(all.end(), readOne({data, data + size}));
+        OPENSSL_free(name);
+        OPENSSL_free(header);
+        OPENSSL_clear_free(data, static_cast<std::size_t>(size));  // may be a key
+    }
+    ERR_pop_to_mark();
+    return all.empty() ? readOne(bytes) : all;
+}
+
+}  // namespace kvr

@@ -1,0 +1,49 @@
+#include "core/hub/commands/keyaccess.h"
+
+#include "core/certs/certprocessor.h"
+#include "core/certs/encoding.h"
+#include "core/log/log.h"
+#include "core/misc.h"
+
+namespace UserInterface {
+
+KeyAccess::KeyAccess(const ParameterBag& bag, StorageType otherwise)
+    : ProfileKeyParams{.storagePath = bag.lastStrValue(Param::KeyStoragePath),
+                       .containerName = bag.lastStrValue(Param::KeyName),
+                       .containerIndex = bag.lastIntValue(Param::KeyIndex, 0),
+                       .storageType = bag.lastIntValue(Param::KeyStorageType, otherwise)},
+      pin(bag.lastStrValue(Param::Pin)),
+      password(bag.lastStrValue(Param::KeyPassword)) {}
+
+std::unique_ptr<KeyStorage> KeyAccess::open(Context* user) const {
+    return std::unique_ptr<KeyStorage>(KeyStorage::Open(user, storagePath, pin, storageType));
+}
+
+int KeyAccess::bind(Context* user, kvr::CertChain& certificate) const {
+    return CertProcessor(user, CertStorage::UserCerts)
+        .SaveKeyInfo(certificate, -1, true, pin, storageType, containerIndex, storagePath,
+                     containerName, password);
+}
+
+int KeyAccess::store(Context* user, KeyStorage& storage, const SecContainer& key,
+                     kvr::CertChain& certificate) {
+    containerIndex = storage.Add(KeyStorage::makeContainer(key, containerName));
+    kvr::log::debug("keyindex: %d, keyname: %s") % containerIndex % containerName;
+    if (containerIndex < 0) return -1110;
+    const int result = bind(user, certificate);
+    if (result < 0) storage.Del(containerIndex);
+    return result;
+}
+
+bool isThere(kvr::CertChain& certificate) {
+    const auto& elements = certificate.GetChainContainerList();
+    if (!elements.empty() && crypto::x509Cert().load(kvr::toVector(elements.front()))) return true;
+    kvr::log::error("Cannot load user certificate");
+    return false;
+}
+
+std::string nameOfKey(const std::string& given) {
+    return given.empty() ? "imported_" + getCurTimeStr("%F_%T") : given;
+}
+
+}  // namespace UserInterface

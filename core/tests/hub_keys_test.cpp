@@ -1,0 +1,265 @@
+// Private keys and the certificates that they belong to.
+#include "common/base64.h"
+#include "core/certs/certprocessor.h"
+#include "core/keys/keystorage.h"
+#include "core/tests/hub.h"
+#include "testbed/certificates/authority.h"
+#include "testbed/machine/tokens.h"
+
+namespace {
+
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::IsEmpty;
+using testing::SizeIs;
+using testing::StartsWith;
+using UserInterface::CertProcessor, UserInterface::ProfileKeyParams;
+
+/// Opens the key in all files of the testbed.
+constexpr const char* opening = "key";
+
+struct KeysTest : HubTest {
+    FrontEnd hub;
+    const std::string files = importFiles();
+    const std::string certificate = files + "/user.cer", keyFile = files + "/private.key";
+
+    int run(int command, Bag bag) { return hub.SendCommand(command, bag); }
+
+    std::unique_ptr<KeyStorage> storage(int type = KeyStorage::FS, const std::string& path = "",
+                                        const std::string& pin = "") {
+        return std::unique_ptr<KeyStorage>(KeyStorage::Open(&hub, path, pin, type));
+    }
+    std::list<int> keys() {
+        std::list<int> indexes;
+        storage()->List(indexes);
+        return indexes;
+    }
+    std::list<int> certificates() {
+        std::list<int> indexes;
+        std::unique_ptr<CertStorage>(CertStorage::Open("ivan", CertStorage::UserCerts))
+            ->List(indexes);
+        return indexes;
+    }
+    /// Where the certificate's key is.
+    ProfileKeyParams keyOf(int index) {
+        _Account profile("any");
+        profile.userConfig.cert = std::to_string(index);
+        return hub.getKeyParamsForProfile(profile);
+    }
+    /// Whether the password opens the key of a certificate.
+    bool opens(const std::string& password, int index = 0, const std::string& pin = "") {
+        const ProfileKeyParams key = keyOf(index);
+        return CertProcessor(&hub, CertStorage::UserCerts)
+                   .checkKeyPass(key.storagePath, key.containerIndex, key.storageType, pin,
+                                 password, index) == 0;
+    }
+    /// A certificate of somebody whose key nobody here has.
+    std::string stranger() const {
+        const std::string path = "/tmp/stranger.cer";
+        std::ofstream(path) << testbed::Authority("Authority")
+                                   .issue("anna", 1, {}, {{NID_ext_key_usage, "clientAuth"}});
+        return path;
+    }
+    /// Adds the user's certificate with its key.
+    int addPair(Bag bag = {}) {
+        bag.setParam(Param::CertPath, certificate);
+        bag.setParam(Param::KeyStoragePath, keyFile);
+        hub.answer = [](const std::string&) { return opening; };
+        hub.entropy = std::string(40, 'e');
+        return run(Command::AddKeyPair, bag);
+    }
+};
+
+TEST_F(KeysTest, FilesBecomeACertificateWithItsKey) {
+    const auto add = [&](const std::string& path, const std::string& key, int version = 4) {
+        return run(Command::AddKeyPair,
+                   bagOf({{Param::CertPath, path}, {Param::KeyStoragePath, key}},
+                         {{Param::RasVersion, version}}));
+    };
+    EXPECT_EQ(add(certificate, keyFile, 5), -1306);
+    EXPECT_EQ(add(certificate, ""), -22);
+    EXPECT_EQ(add("", keyFile), -22);
+    EXPECT_EQ(add(files + "/root.p7b", keyFile), -1098);
+    EXPECT_EQ(add("/nowhere", keyFile), -1098);
+    EXPECT_EQ(add(certificate, "/nowhere"), -4);
+    EXPECT_EQ(add(certificate, certificate), -1900);
+    EXPECT_THAT(hub.asked, IsEmpty());
+
+    hub.answer = [](const std::string&) { return "wrong"; };
+    EXPECT_EQ(add(certificate, keyFile), -1086);
+    EXPECT_THAT(hub.asked, AllOf(SizeIs(5), testing::Contains(EndsWith(", 5 left"))));
+    hub.answer = [](const std::string&) { return opening; };
+    EXPECT_EQ(add(certificate, keyFile), -3000);
+    hub.entropy = std::string(39, 'e');
+    EXPECT_EQ(add(certificate, keyFile), -1609);
+    hub.entropy = std::string(40, 'e');
+    EXPECT_EQ(add(stranger(), keyFile), -1086);
+    EXPECT_THAT(keys(), IsEmpty());
+    EXPECT_THAT(certificates(), IsEmpty());
+
+    EXPECT_EQ(add(files + "/user.p7b", keyFile), 0);
+    EXPECT_EQ(keyOf(0).containerName, "Office");
+    EXPECT_TRUE(opens(opening));
+    EXPECT_EQ(add(certificate, keyFile, 3), 0);  // now with a key for the older gateways
+    EXPECT_EQ(keyOf(0).containerIndex, 1);
+    EXPECT_TRUE(opens(opening));
+}
+
+TEST_F(KeysTest, StoredKeysGetTheirCertificate) {
+    Bag key = bagOf({{Param::KeyPassword, opening}},
+                    {{Param::KeyIndex, 0}, {Param::KeyStorageType, KeyStorage::FS}});
+    const auto bind = [&](const std::string& path) {
+        key.setParam(Param::CertPath, path);
+        return run(Command::BindCertificate, key);
+    };
+    EXPECT_EQ(run(Command::BindCertificate, key), -22);
+    EXPECT_EQ(run(Command::BindCertificate, bagOf({{Param::CertPath, certificate}})), -22);
+    EXPECT_EQ(bind(certificate), -1085);
+    ASSERT_EQ(addPair(), 0);
+
+    // A mistyped password must not cost the user a certificate that was there before.
+    key.setParam(Param::KeyPassword, "wrong");
+    EXPECT_EQ(bind(certificate), -1086);
+    EXPECT_TRUE(opens(opening));
+    key.setParam(Param::KeyPassword, opening);
+    EXPECT_EQ(bind(stranger()), -1086);
+    EXPECT_THAT(certificates(), ElementsAre(0));
+    const std::string bytes = read(certificate);
+    key.setParam(
+        Param::CertContent,
+        kvr::encode64({reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size()}));
+    EXPECT_EQ(bind("/nowhere"), 0);
+    EXPECT_EQ(keyOf(0).containerName, "Office");
+
+    // A key on a disk is copied, and not when it is of no use.
+    SecContainer container;
+    ASSERT_GT(storage()->Get(container, 0, -1), 0);
+    std::filesystem::create_directory("/tmp/disk");
+    ASSERT_EQ(storage(KeyStorage::USB_FLASH, "/tmp/disk")->Add(container), 0);
+    key.setParam(Param::KeyStorageType, KeyStorage::USB_FLASH);
+    key.setParam(Param::KeyStoragePath, "/tmp/disk");
+    key.setParam(Param::KeyPassword, "wrong");
+    EXPECT_EQ(bind(""), -1086);
+    EXPECT_THAT(keys(), ElementsAre(0));
+    key.setParam(Param::KeyPassword, opening);
+    EXPECT_EQ(bind(""), 0);
+    EXPECT_THAT(keys(), ElementsAre(0, 1));
+    EXPECT_EQ(keyOf(0).containerIndex, 1);
+    EXPECT_EQ(keyOf(0).storagePath, "");
+    EXPECT_TRUE(opens(opening));
+}
+
+TEST_F(KeysTest, KeyFilesAreImportedFromStorages) {
+    const std::string home = "/home/ivan/topsecretkeys";
+    std::filesystem::create_directories(home);
+    std::filesystem::copy_file(keyFile, home + "/private.key",
+                               std::filesystem::copy_options::overwrite_existing);
+    std::ofstream(home + "/letter") << "a letter";
+    const auto import = [&](const std::string& name, const std::string& password, int version = 4,
+                            int to = KeyStorage::FS, int from = KeyStorage::FS) {
+        return run(Command::ImportKey, bagOf({{Param::KeyName, home + "/" + name},
+                                              {Param::KeyPassword, password},
+                                              {Param::NewKeyName, "My key"}},
+                                             {{Param::KeyStorageType, from},
+                                              {Param::TargetStorageType, to},
+                                              {Param::RasVersion, version}}));
+    };
+    EXPECT_EQ(import("private.key", opening, 5), -1306);
+    EXPECT_EQ(import("private.key", opening, 4, KeyStorage::FS, KeyStorage::DEFAULT), -1087);
+    EXPECT_EQ(import("private.key", opening, 4, KeyStorage::IBUTTON), -1087);
+    EXPECT_EQ(import("nothing", opening), -1085);
+    EXPECT_EQ(import("letter", opening), -1900);
+    EXPECT_EQ(import("private.key", "wrong"), -1086);
+    EXPECT_EQ(import("private.key", opening), -3000);
+    hub.entropy = std::string(41, 'e');
+    EXPECT_EQ(import("private.key", opening), -14);
+    EXPECT_THAT(keys(), IsEmpty());
+
+    hub.entropy = std::string(40, 'e');
+    for (const int version : {4, 3}) {
+        EXPECT_EQ(import("private.key", opening, version), 0);
+        std::string name;
+        storage()->TakeNameByIndex(name, 4 - version);
+        EXPECT_EQ(name, "My key");
+        EXPECT_EQ(storage()->GetKeyContainerFormat(4 - version), version == 3);
+    }
+}
+
+TEST_F(KeysTest, PasswordsOfProfilesKeysAreChanged) {
+    ASSERT_EQ(addPair(), 0);
+    const auto change = [&](const std::string& from, const std::string& to) {
+        return run(Command::ChangeKeyPassword, bagOf({{Param::Profile, "office"},
+                                                      {Param::KeyPassword, from},
+                                                      {Param::NewKeyPassword, to}}));
+    };
+    EXPECT_EQ(change(opening, "New1!"), -1004);
+    addProfile("login");
+    EXPECT_EQ(run(Command::ChangeKeyPassword, bagOf({{Param::Name, "login"}})), -1123);
+    EXPECT_EQ(run(Command::AddProfile, bagOf({{Param::Name, "office"}})), 0);
+    EXPECT_EQ(change(opening, "New1!"), -1120);
+    EXPECT_EQ(
+        run(Command::ModifyProfile, bagOf({{Param::Name, "office"}, {Param::CertIndex, "0000"}})),
+        0);
+
+    EXPECT_EQ(change(opening, opening), -1124);
+    EXPECT_EQ(change(opening, "weak"), -1160);
+    EXPECT_EQ(change(opening, "Ёлка1!a"), -1150);
+    EXPECT_EQ(change(opening, "New1!" + std::string(61, 'w')), -1002);
+    EXPECT_EQ(change("wrong", "New1!"), -1086);
+    EXPECT_TRUE(opens(opening));
+    EXPECT_EQ(change(opening, "New1!"), 0);
+    EXPECT_TRUE(opens("New1!"));
+    EXPECT_TRUE(profile("office").userConfig.password.isEmpty());
+
+    // What is stored follows, and is not asked for.
+    Bag bag = bagOf({{Param::Name, "office"}, {Param::KeyPassword, "New1!"}},
+                    {{Param::StorePassword, 1}});
+    hub.asked.clear();
+    hub.storeAnswers = true;
+    hub.answer = [](const std::string&) { return "Newer1!"; };
+    EXPECT_EQ(run(Command::ChangeKeyPassword, bag), 0);
+    hub.storeAnswers = false;
+    hub.answer = [](const std::string&) { return "Newest1!"; };
+    EXPECT_EQ(run(Command::ChangeKeyPassword, bagOf({{Param::Name, "office"}})), 0);
+    EXPECT_EQ(password(profile("office").userConfig.password), "Newest1!");
+    EXPECT_TRUE(opens("Newest1!"));
+    EXPECT_THAT(hub.asked, ElementsAre("new password of Office", "new password of Office"));
+}
+
+TEST_F(KeysTest, KeysOnTokensKeepTheirPlace) {
+    const testbed::Tokens tokens;
+    const std::string serial = tokens.add("1234");
+    const Bag token = bagOf({{Param::TargetStoragePath, serial}, {Param::Pin, "1234"}},
+                            {{Param::KeyStorageType, KeyStorage::ESMART}});
+    ASSERT_EQ(addPair(token), 0);
+    ASSERT_EQ(addPair(token), 0);
+    const int index = keyOf(0).containerIndex;
+
+    Bag bag = bagOf({{Param::KeyPassword, opening},
+                     {Param::NewKeyPassword, "New1!"},
+                     {Param::KeyStoragePath, serial}},
+                    {{Param::KeyStorageType, KeyStorage::ESMART}});
+    EXPECT_EQ(run(Command::ChangeKeyPassword, bag), -1121);
+    bag.setParam(Param::KeyIndex, index);
+    hub.asked.clear();
+    hub.answer = [](const std::string&) { return "1234"; };
+    EXPECT_EQ(run(Command::ChangeKeyPassword, bag), 0);
+    EXPECT_THAT(hub.asked, ElementsAre("PIN of System"));
+    EXPECT_TRUE(opens("New1!", 0, "1234"));
+
+    // The profile keeps a PIN that was asked for.
+    EXPECT_EQ(
+        run(Command::AddProfile, bagOf({{Param::Name, "office"}, {Param::CertIndex, "0000"}})), 0);
+    hub.asked.clear();
+    hub.storeAnswers = true;
+    EXPECT_EQ(run(Command::ChangeKeyPassword, bagOf({{Param::Name, "office"},
+                                                     {Param::KeyPassword, "New1!"},
+                                                     {Param::NewKeyPassword, "Newer1!"}})),
+              0);
+    EXPECT_THAT(hub.asked, ElementsAre(StartsWith("PIN of Esmart [")));
+    EXPECT_EQ(password(profile("office").userConfig.pin), "1234");
+    EXPECT_TRUE(opens("Newer1!", 0, "1234"));
+}
+
+}  // namespace
