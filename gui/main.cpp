@@ -21,6 +21,7 @@
 #include "gui/shared/logging.h"
 #include "gui/shared/mydevice.h"
 #include "gui/shared/qmltypes.h"
+#include "gui/shared/theme.h"
 #include "qmlkit/kit.h"
 
 namespace {
@@ -58,6 +59,8 @@ int showScreens(QApplication& application, const QLocale& locale) {
     twcomponents::addTo(engine);
     engine.rootContext()->setContextProperty("systemTray", SystemTray::instance());
     if (!showWindow(engine, locale)) return -1;
+    QObject::connect(QmlExecutor::instance(), &QmlExecutor::colorThemeChanged, &engine,
+                     [&](int theme) { paintWidgets(engine, theme); });
     application.setWindowIcon(
         QIcon(Personals::IsRoot() ? ":/images/veltadm.ico" : ":/images/velt.ico"));
     unixsignals::showProgramWith([] { emit SystemTray::instance()->signalShow(); });

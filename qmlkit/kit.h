@@ -9,11 +9,15 @@
 
 #include "common/api.h"
 
+class QPalette;
 class QQmlEngine;
 
 namespace twcomponents {
 
 /// Lets screens of this engine import twcomponents.
 KVR_API void addTo(QQmlEngine& engine);
+
+/// The colours of a theme, for what a program shows beside its screens: menus, file dialogs.
+KVR_API QPalette palette(QQmlEngine& engine, bool dark);
 
 }  // namespace twcomponents

@@ -369,8 +369,10 @@ private:
     void onTlsResourcesImportStatus(int status);
 
     // preferences
-    bool setAutostartEnabledInLocalConfig(bool enabled);
-    bool checkAutostartIsEnabled() const;
+    template <typename Value>
+    bool take(Value& preference, Value value, void (QmlExecutor::*changed)(Value));
+    template <typename Value>
+    void prefer(Value& preference, Value value, void (QmlExecutor::*changed)(Value), int parameter);
 
     // proxy
     bool saveProxySettings(const ProxySettingsData& settings);

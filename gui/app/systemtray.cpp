@@ -1,10 +1,35 @@
 #include "gui/app/systemtray.h"
 
+#include <QAbstractItemModel>
+#include <QGuiApplication>
+#include <QThread>
+#include <QTimer>
+#include <QWindow>
+#include <algorithm>
+#include <set>
+#include <utility>
+
 #include "core/log/log.h"
+#include "core/settings/publicsettings.h"
+#include "core/settings/usersettings.h"
+#include "gui/app/enums.h"
+#include "gui/shared/realuser.h"
+#include "gui/shared/texts.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 
 SystemTray* theInstance = nullptr;
+
+/// A menu takes "&" for the mark of a shortcut.
+QString entry(QString name) {
+    return name.replace('&', "&&");
+}
+
+bool showsWindow() {
+    return std::ranges::any_of(QGuiApplication::topLevelWindows(), &QWindow::isVisible);
+}
 
 }  // namespace
 
@@ -17,21 +42,131 @@ void SystemTray::deleteInstance() {
     delete std::exchange(theInstance, nullptr);
 }
 
-SystemTray::SystemTray() = default;
-SystemTray::~SystemTray() = default;
+SystemTray::SystemTray() {
+    defaultAction_ = menu_.addAction("...", this, &SystemTray::signalDefaultConnect);
+    defaultAction_->setFont(QFont("Open Sans", 10, QFont::Bold));
+    defaultAction_->setVisible(false);
+    connectionsMenu_ = menu_.addMenu(tr("Establish a connection"));
+    favoritesMenu_ = menu_.addMenu(tr("Favorite resources"));
+    favoritesMenu_->setEnabled(false);
+    menu_.addAction(tr("Break all TLS connections"), this, &SystemTray::signalBreakTlsConnections);
+    menu_.addAction(tr("Settings"), this, &SystemTray::signalSettings);
+    menu_.addAction(tr("Quit"), this, &SystemTray::signalQuit);
 
-// The icon and its menu are not built yet: notifications go into the log.
-void SystemTray::showTray() {}
-void SystemTray::hideTray() {}
-void SystemTray::updateTrayIcon(const QString&) {}
-void SystemTray::updateToolTip(const QString&) {}
-void SystemTray::updateDefaultActionText(const QString&) {}
-void SystemTray::enableConnectionsMenu() {}
-void SystemTray::disableConnectionsMenu() {}
-void SystemTray::updateConnections(QAbstractItemModel*) {}
-void SystemTray::refreshFavorites() {}
+    connect(connectionsMenu_, &QMenu::triggered, this,
+            [this](QAction* action) { emit signalConnect(action->data().toInt()); });
+    connect(favoritesMenu_, &QMenu::triggered, this,
+            [this](QAction* action) { emit signalGoToLink(action->data().toString()); });
 
-void SystemTray::showMessage(const QString& title, const QString& text, int, bool) {
-    kvr::log::info("SystemTray::%s: title=\"%s\" text=\"%s\"") % "showMessage" %
+    icon_.setIcon(QIcon(":/images/tray/velt-disconnected.png"));
+    connect(&icon_, &TrayIcon::activated, this, &SystemTray::iconActivated);
+    // Nobody could reach a program without an icon and a window.
+    connect(&icon_, &TrayIcon::missing, this, [this] {
+        if (!showsWindow()) emit signalShow();
+    });
+}
+
+void SystemTray::showTray() {
+    icon_.setVisible(true);
+}
+
+void SystemTray::hideTray() {
+    icon_.setVisible(false);
+}
+
+void SystemTray::updateTrayIcon(const QString& path) {
+    icon_.setIcon(QIcon(path));
+}
+
+void SystemTray::updateToolTip(const QString& text) {
+    icon_.setToolTip(text);
+}
+
+void SystemTray::updateDefaultActionText(const QString& text) {
+    defaultAction_->setText(text.isEmpty() ? "..." : entry(text));
+    defaultAction_->setVisible(!text.isEmpty());
+}
+
+void SystemTray::enableConnectionsMenu() {
+    letConnect(true);
+}
+
+void SystemTray::disableConnectionsMenu() {
+    letConnect(false);
+}
+
+void SystemTray::letConnect(bool enabled) {
+    defaultAction_->setEnabled(enabled);
+    for (QAction* const action : connectionsMenu_->actions()) action->setEnabled(enabled);
+}
+
+void SystemTray::updateConnections(QAbstractItemModel* profiles) {
+    constexpr int nameRole = 258;
+    connectionsMenu_->clear();
+    connectionsMenu_->setEnabled(profiles->rowCount() > 0);
+    for (int row = 0; row < profiles->rowCount(); ++row) {
+        const QString name = profiles->index(row, 0).data(nameRole).toString();
+        int state = Enums::STATE_NOERROR;
+        QMetaObject::invokeMethod(profiles, "getProfileStatusByName", Q_RETURN_ARG(int, state),
+                                  Q_ARG(QString, name));
+        if (state < Enums::STATE_CERT_NOT_BOUND || state > Enums::STATE_PROFILE_LOGIN_ERROR)
+            connectionsMenu_->addAction(entry(name))->setData(row);
+    }
+}
+
+void SystemTray::refreshFavorites() {
+    PublicSettings gateways;
+    gateways.loadConfig();
+    std::set<std::uint64_t> known = {0};  // stands for none
+    for (const TlsServer& server : gateways.getData().servers) known.insert(server.tlsServerId);
+
+    UserSettings user(getRealUserName());
+    user.loadConfig();
+    UserSettingsData data = user.getData();
+    data.resources.splice(data.resources.end(), data.tunnels);
+
+    favoritesMenu_->clear();
+    for (const Resource& resource : data.resources) {
+        constexpr int proxied = 1;
+        if (resource.type != proxied || !resource.isFavorite || !known.count(resource.tlsServerId))
+            continue;
+        favoritesMenu_->addAction(entry(qt(resource.name)))
+            ->setData(qt(resource.host + ":" + std::to_string(resource.remotePort)));
+    }
+    favoritesMenu_->setEnabled(!favoritesMenu_->isEmpty());
+}
+
+/// Some trays report a double click as two clicks.
+void SystemTray::iconActivated(QSystemTrayIcon::ActivationReason reason) {
+    const auto now = Clock::now();
+    if (reason == QSystemTrayIcon::Trigger) {
+        const auto before = std::exchange(lastClick_, now);
+        if (!before || now - *before >= 400ms) return;
+    } else if (reason != QSystemTrayIcon::DoubleClick) {
+        return;
+    }
+    lastClick_.reset();
+    emit signalTrayDoubleClicked();
+}
+
+void SystemTray::showMessage(const QString& title, const QString& text, int type, bool) {
+    if (QThread::currentThread() == thread())
+        notify(title, text, type);
+    else
+        QMetaObject::invokeMethod(this, [=, this] { notify(title, text, Warning); });
+}
+
+/// Leaves two seconds between a message and the one before it.
+void SystemTray::notify(const QString& title, QString text, int type) {
+    kvr::log::debug("SystemTray::%s: title=\"%s\" text=\"%s\"") % "showMessage" %
         title.toStdString() % text.toStdString();
+    const QString prefix = "Error: ";
+    if (text.startsWith(prefix)) text.remove(0, prefix.size());
+
+    const auto now = Clock::now();
+    const auto before = std::exchange(lastMessage_, now);
+    const auto delay = before ? std::max(2000ms - (now - *before), Clock::duration::zero())
+                              : Clock::duration::zero();
+    QTimer::singleShot(std::chrono::duration_cast<std::chrono::milliseconds>(delay), this,
+                       [=, this] { notifications_.show(title, text, type); });
 }

@@ -4,8 +4,14 @@
 // it is called systemTray.
 #pragma once
 
+#include <QMenu>
 #include <QObject>
 #include <QString>
+#include <chrono>
+#include <optional>
+
+#include "gui/app/notifications.h"
+#include "gui/app/trayicon.h"
 
 class QAbstractItemModel;
 
@@ -56,6 +62,21 @@ signals:
     void signalBreakTlsConnections();
 
 private:
+    using Clock = std::chrono::steady_clock;
+
     SystemTray();
-    ~SystemTray() override;
+    ~SystemTray() override = default;
+
+    void iconActivated(QSystemTrayIcon::ActivationReason reason);
+    void letConnect(bool enabled);
+    void notify(const QString& title, QString text, int type);
+
+    QMenu menu_;
+    QAction* defaultAction_;
+    QMenu *connectionsMenu_, *favoritesMenu_;
+    TrayIcon icon_{menu_};
+    std::optional<Clock::time_point> lastClick_;
+
+    Notifications notifications_;
+    std::optional<Clock::time_point> lastMessage_;
 };

@@ -6,6 +6,7 @@
 #include "gui/shared/guarded.h"
 #include "gui/shared/language.h"
 #include "gui/shared/logging.h"
+#include "gui/shared/theme.h"
 #include "qmlkit/kit.h"
 #include "qmlkit/languagechooser.h"
 
@@ -20,6 +21,7 @@ bool Application::notify(QObject* receiver, QEvent* event) {
 }
 
 bool showWindow(QQmlApplicationEngine& engine, const QLocale& locale) {
+    paintWidgets(engine, storedColorTheme());
     engine.load(QUrl("qrc:/main.qml"));
     if (engine.rootObjects().isEmpty()) {
         kvr::log::error("Cannot load application main view");

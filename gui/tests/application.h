@@ -3,17 +3,20 @@
 
 #include <gtest/gtest.h>
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QEventLoop>
 #include <QTimer>
 #include <chrono>
 #include <functional>
 
-/// One for the whole process, as Qt wants it. Call it before anything else of Qt.
+/// One for the whole process, as Qt wants it. Call it before anything else of Qt. Its windows are
+/// seen by nobody unless QT_QPA_PLATFORM says more.
 inline void startApplication() {
     static int count = 1;
     static char name[] = "test", *arguments[] = {name, nullptr};
-    if (!QCoreApplication::instance()) new QCoreApplication(count, arguments);
+    if (QCoreApplication::instance()) return;
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
+    new QApplication(count, arguments);
 }
 
 /// Handles events until the condition holds. False: that did not happen within 10 seconds.

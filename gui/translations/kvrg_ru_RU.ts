@@ -254,6 +254,13 @@
     </message>
 </context>
 <context>
+    <name>PopUp</name>
+    <message>
+        <source>Kavrel Velt Client</source>
+        <translation>Kavrel Velt Client</translation>
+    </message>
+</context>
+<context>
     <name>ProfilePanel</name>
     <message>
         <source>Create profile</source>
@@ -478,6 +485,33 @@
     </message>
 </context>
 <context>
+    <name>QObject</name>
+    <message>
+        <source>Run without administrative privileges?</source>
+        <translation>Продолжить без прав администратора?</translation>
+    </message>
+    <message>
+        <source>Privileges escalating module not found</source>
+        <translation>Модуль повышения прав не найден</translation>
+    </message>
+    <message>
+        <source>Install one of supported modules (kdesu, gksu, beesu) to enable superuser mode</source>
+        <translation>Чтобы работать с правами администратора, установите один из поддерживаемых модулей (kdesu, gksu, beesu)</translation>
+    </message>
+    <message>
+        <source>No administrative privileges</source>
+        <translation>Нет прав администратора</translation>
+    </message>
+    <message>
+        <source>Yes</source>
+        <translation>Да</translation>
+    </message>
+    <message>
+        <source>No</source>
+        <translation>Нет</translation>
+    </message>
+</context>
+<context>
     <name>QmlExecutor</name>
     <message>
         <source>Profile Name</source>
@@ -562,6 +596,26 @@
     <message>
         <source>Failed to import information about TLS servers and protected resources</source>
         <translation>Не удалось импортировать сведения о TLS-серверах и защищённых ресурсах</translation>
+    </message>
+    <message>
+        <source>Certificate &quot;%1&quot; has been expired.</source>
+        <translation>Срок действия сертификата «%1» истёк.</translation>
+    </message>
+    <message>
+        <source>Certificate &quot;%1&quot; expires in %2 day(s).</source>
+        <translation>Срок действия сертификата «%1» истекает через %2 дн.</translation>
+    </message>
+    <message>
+        <source>Private key for certificate &quot;%1&quot; has been expired. Connection to RAS is unavailable. Contact your system administrator.</source>
+        <translation>Срок действия закрытого ключа сертификата «%1» истёк. Подключение к серверу доступа невозможно. Обратитесь к системному администратору.</translation>
+    </message>
+    <message>
+        <source>%1 certificate private key expires in %2 day(s). You will not be able to connect to Access Server / TLS Server / protected resources! Please contact your system administrator.</source>
+        <translation>Срок действия закрытого ключа сертификата %1 истекает через %2 дн. Вы не сможете подключаться к серверу доступа, TLS-серверу и защищённым ресурсам! Обратитесь к системному администратору.</translation>
+    </message>
+    <message>
+        <source>Error</source>
+        <translation>Ошибка</translation>
     </message>
 </context>
 <context>
@@ -695,6 +749,29 @@
     <message>
         <source>Selecting a key store</source>
         <translation>Выбор хранилища ключей</translation>
+    </message>
+</context>
+<context>
+    <name>SystemTray</name>
+    <message>
+        <source>Establish a connection</source>
+        <translation>Установить соединение</translation>
+    </message>
+    <message>
+        <source>Favorite resources</source>
+        <translation>Избранные ресурсы</translation>
+    </message>
+    <message>
+        <source>Break all TLS connections</source>
+        <translation>Разорвать все TLS-соединения</translation>
+    </message>
+    <message>
+        <source>Settings</source>
+        <translation>Настройки</translation>
+    </message>
+    <message>
+        <source>Quit</source>
+        <translation>Выход</translation>
     </message>
 </context>
 <context>

@@ -1,0 +1,50 @@
+// A notification of the program's own: a card that fades in at the bottom right of the screen,
+// stays for some seconds and makes room for the next one.
+#pragma once
+
+#include <QLabel>
+#include <QPropertyAnimation>
+#include <QTimer>
+#include <QWidget>
+#include <deque>
+
+#include "gui/app/elidedlabel.h"
+
+class PopUp : public QWidget {
+    Q_OBJECT
+    Q_PROPERTY(float popupOpacity READ getPopupOpacity WRITE setPopupOpacity)
+
+public:
+    explicit PopUp(QWidget* parent = nullptr);
+
+    /// Shows the message now or after those that came before. One that repeats the last is not
+    /// shown twice. The type is one of SystemTray::MessageType. A long text is cut or, when it is
+    /// `resizable`, printed smaller.
+    Q_INVOKABLE void showMessage(const QString& title, const QString& text, int type,
+                                 bool resizable);
+
+    float getPopupOpacity() const { return popupOpacity_; }
+    void setPopupOpacity(float opacity);
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    struct Message {
+        QString title, text;
+        int type;
+        bool resizable;
+    };
+
+    void present(const Message& message);
+    void show();
+    void onMessageTimerTimeout();
+
+    QLabel iconLabel_, titleLabel_;
+    ElidedLabel textLabel_;
+    QPropertyAnimation animation_;
+    float popupOpacity_ = 0;
+    std::deque<Message> queue_;
+    QTimer timer_;
+    int ticks_ = 0;  // seconds that the message has been shown
+};

@@ -1,0 +1,62 @@
+// Small things that the screens ask for.
+#include <QRegularExpressionValidator>
+
+#include "core/users/personals.h"
+#include "gui/app/executor.h"
+#include "gui/app/qmlexecutor.h"
+#include "gui/app/systemtray.h"
+#include "gui/shared/links.h"
+
+namespace Command = UserInterface::Command;
+
+bool QmlExecutor::isEntropyEnabled() {
+    return executor_->isEntropyEnabledVerbosely();
+}
+
+int QmlExecutor::checkEntropySeedValidity() {
+    return executor_->checkEntropySeedValidity();
+}
+
+int QmlExecutor::updateEntropySeed() {
+    const int result = executor_->run([this] { return executor_->updateEntropySeed(); });
+    if (result == 0) return EntropySeedUpdated;
+    return result == -3000 ? EntropySeedUpdateInterrupted : EntropySeedUpdateFailed;
+}
+
+int QmlExecutor::validateProfilePassword(const QString& text) {
+    static const QRegularExpressionValidator allowed(
+        QRegularExpression(R"([A-Za-z0-9:;"',.<>?/{}\[\]~!@#$%^&*+=`|№()_-]+)"));
+    QString checked = text;
+    int position = 0;
+    const QValidator::State state = allowed.validate(checked, position);
+    return state == QValidator::Acceptable && text.size() < profilePasswordMinLength()
+               ? QValidator::Intermediate
+               : state;
+}
+
+bool QmlExecutor::userIsAdmin(const QString& user) {
+    return Personals::userIsAdmin(user.toStdString());
+}
+
+void QmlExecutor::openMailClient(const QString& recipient, const QString& subject,
+                                 const QString& body) {
+    links::writeMail(recipient, subject, body);
+}
+
+void QmlExecutor::openLink(const QString& link) {
+    links::openPage(link);
+}
+
+void QmlExecutor::deleteSavedPassword(const QString& profile) {
+    UserInterface::ParameterBag bag;
+    bag.setParam(UserInterface::Param::Profile, profile.toStdString());
+    const int result = executor_->run(Command::DeletePasswords, bag);
+    constexpr int noneStored = -1153;
+    if (result != 0 && result != noneStored)
+        SystemTray::instance()->showMessage(tr("Error"), errorString(result), SystemTray::Warning);
+}
+
+void QmlExecutor::deleteAllSavedPassword() {
+    UserInterface::ParameterBag bag;
+    executor_->run(Command::DeleteAllPasswords, bag);
+}

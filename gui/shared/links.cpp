@@ -1,0 +1,25 @@
+#include "gui/shared/links.h"
+
+#include <QDesktopServices>
+#include <QUrl>
+
+#include "core/log/log.h"
+
+void links::openPage(const QString& address) {
+    const QUrl url("https://" + address, QUrl::TolerantMode);
+    const bool opened = QDesktopServices::openUrl(url);
+    kvr::log::info(opened ? "Open url \"%s\"" : "Failed to open url \"%s\"") %
+        url.toString().toStdString();
+}
+
+void links::openFolder(const QString& path) {
+    QDesktopServices::openUrl(QUrl::fromLocalFile(path));
+}
+
+void links::writeMail(const QString& recipient, const QString& subject, const QString& body) {
+    const auto encoded = [](const QString& text) {
+        return QString::fromLatin1(QUrl::toPercentEncoding(text));
+    };
+    QDesktopServices::openUrl(QUrl("mailto:?to=" + encoded(recipient) +
+                                   "&subject=" + encoded(subject) + "&body=" + encoded(body)));
+}

@@ -1,0 +1,254 @@
+// What the desktop shows of the program beside its window: the icon with its menu, and messages.
+#include <gmock/gmock.h>
+
+#include <QDBusConnection>
+#include <QMenu>
+#include <QProcess>
+#include <QStandardItemModel>
+#include <QThread>
+#include <filesystem>
+#include <fstream>
+#include <mutex>
+
+#include "core/tests/ownmachine.h"
+#include "gui/app/popup.h"
+#include "gui/app/systemtray.h"
+#include "gui/tests/application.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+
+/// A service of the desktop, which runs on a thread of its own.
+class Service : public QObject {
+    Q_OBJECT
+
+public:
+    Service(const QString& name, const QString& path) : bus_(connect()) {
+        thread_.start();
+        moveToThread(&thread_);
+        bus_.registerObject(path, this,
+                            QDBusConnection::ExportAllSlots | QDBusConnection::ExportAllProperties);
+        EXPECT_TRUE(bus_.registerService(name));
+    }
+    ~Service() override {
+        QDBusConnection::disconnectFromBus(bus_.name());
+        thread_.quit();
+        thread_.wait();
+    }
+
+    std::vector<std::string> heard() {
+        const std::lock_guard lock(mutex_);
+        return heard_;
+    }
+
+protected:
+    void hear(const QString& text) {
+        const std::lock_guard lock(mutex_);
+        heard_.push_back(text.toStdString());
+    }
+
+private:
+    static QDBusConnection connect() {
+        static int count = 0;
+        return QDBusConnection::connectToBus(QDBusConnection::SessionBus, QString::number(++count));
+    }
+
+    QThread thread_;
+    QDBusConnection bus_;
+    std::mutex mutex_;
+    std::vector<std::string> heard_;
+};
+
+class Tray : public Service {
+    Q_OBJECT
+    Q_CLASSINFO("D-Bus Interface", "org.kde.StatusNotifierWatcher")
+    Q_PROPERTY(bool IsStatusNotifierHostRegistered MEMBER ready_)
+
+public:
+    Tray() : Service("org.kde.StatusNotifierWatcher", "/StatusNotifierWatcher") {}
+
+public slots:
+    void RegisterStatusNotifierItem(const QString&) { hear("icon"); }
+
+private:
+    bool ready_ = true;
+};
+
+class Notifier : public Service {
+    Q_OBJECT
+    Q_CLASSINFO("D-Bus Interface", "org.freedesktop.Notifications")
+
+public:
+    Notifier() : Service("org.freedesktop.Notifications", "/org/freedesktop/Notifications") {}
+
+public slots:
+    QStringList GetCapabilities() { return {"body", "body-markup"}; }
+    uint Notify(const QString&, uint, const QString& icon, const QString& title,
+                const QString& text, const QStringList&, const QVariantMap&, int) {
+        hear(icon + "|" + title + "|" + text);
+        return 1;
+    }
+};
+
+/// As much of the list of profiles as the menu looks at.
+class Profiles : public QStandardItemModel {
+    Q_OBJECT
+
+public:
+    explicit Profiles(const std::vector<std::pair<QString, int>>& profiles) {
+        for (const auto& [name, state] : profiles) {
+            auto* const item = new QStandardItem;
+            item->setData(name, 258);
+            appendRow(item);
+            states_[name] = state;
+        }
+    }
+    Q_INVOKABLE int getProfileStatusByName(const QString& name) { return states_[name]; }
+
+private:
+    std::map<QString, int> states_;
+};
+
+class DesktopTest : public OwnMachine {
+protected:
+    void SetUp() override {
+        OwnMachine::SetUp();
+        if (IsSkipped()) return;
+        if (!display_) {
+            setenv("USER", "ivan", 1);
+            setenv("QT_QPA_PLATFORM", "xcb", 1);
+            qputenv("DISPLAY", ":" + start(display_, "Xvfb", {"-displayfd", "1"}));
+            qputenv("DBUS_SESSION_BUS_ADDRESS",
+                    start(bus_, "dbus-daemon", {"--session", "--nofork", "--print-address"}));
+            startApplication();
+        }
+        tray_ = SystemTray::instance();
+    }
+    void TearDown() override { SystemTray::deleteInstance(); }
+    static void TearDownTestSuite() {
+        display_.reset();
+        bus_.reset();
+    }
+
+    static QMenu* menu() {
+        for (QWidget* const widget : QApplication::topLevelWidgets())
+            if (auto* const menu = qobject_cast<QMenu*>(widget); menu && !menu->parent())
+                return menu;
+        return nullptr;
+    }
+    static std::vector<std::string> texts(const QMenu* menu) {
+        std::vector<std::string> texts;
+        for (const QAction* const action : menu->actions())
+            if (action->isVisible()) texts.push_back(action->text().toStdString());
+        return texts;
+    }
+    static PopUp* popUp() {
+        for (QWidget* const widget : QApplication::topLevelWidgets())
+            if (auto* const popUp = qobject_cast<PopUp*>(widget)) return popUp;
+        return nullptr;
+    }
+
+    SystemTray* tray_ = nullptr;
+
+private:
+    /// Answers the first line that the program prints.
+    static QByteArray start(std::unique_ptr<QProcess>& process, const QString& program,
+                            const QStringList& arguments) {
+        process = std::make_unique<QProcess>();
+        process->start(program, arguments);
+        process->waitForReadyRead();
+        return process->readLine().trimmed();
+    }
+    static inline std::unique_ptr<QProcess> display_, bus_;
+};
+
+// This one comes first: Qt looks for the tray only once.
+TEST_F(DesktopTest, TheTrayMayComeAfterTheProgram) {
+    int shown = 0;
+    QObject::connect(tray_, &SystemTray::signalShow, [&] { ++shown; });
+    tray_->showTray();
+    ASSERT_TRUE(await([&] { return shown > 0; })) << "without a tray, only the window is left";
+    Tray tray;
+    EXPECT_TRUE(await([&] { return !tray.heard().empty(); }));
+    EXPECT_EQ(shown, 1);
+}
+
+TEST_F(DesktopTest, TheMenuOffersWhatCanBeReached) {
+    std::vector<std::string> chosen;
+    QObject::connect(tray_, &SystemTray::signalConnect,
+                     [&](int row) { chosen.push_back(std::to_string(row)); });
+    QObject::connect(tray_, &SystemTray::signalGoToLink,
+                     [&](const QString& link) { chosen.push_back(link.toStdString()); });
+    const auto submenu = [](int place) { return menu()->actions()[place]->menu(); };
+    EXPECT_THAT(texts(menu()), ElementsAre("Establish a connection", "Favorite resources",
+                                           "Break all TLS connections", "Settings", "Quit"));
+    tray_->updateDefaultActionText("Connect \"R&D\"");
+    EXPECT_EQ(texts(menu())[0], "Connect \"R&&D\"");
+
+    Profiles profiles({{"ready", 0}, {"without a certificate", 1}, {"R&D", 6}});
+    tray_->updateConnections(&profiles);
+    EXPECT_THAT(texts(submenu(1)), ElementsAre("ready", "R&&D"));
+    submenu(1)->actions()[1]->trigger();
+    Profiles none({});
+    tray_->updateConnections(&none);
+    EXPECT_FALSE(submenu(1)->isEnabled());
+
+    std::ofstream("/etc/kvr/tls-servers.json")
+        << R"({"servers": [{"tlsServerId": 7, "name": "gateway", "host": "gw"}]})";
+    std::filesystem::create_directories("/home/ivan/.kvr");
+    const auto resource = [](const std::string& name, int type, int gateway, bool favorite) {
+        return R"({"name": ")" + name + R"(", "host": "10.0.0.5", "remotePort": 443, "type": )" +
+               std::to_string(type) + R"(, "tlsServerId": )" + std::to_string(gateway) +
+               R"(, "isFavorite": )" + (favorite ? "true}" : "false}");
+    };
+    std::ofstream("/home/ivan/.kvr/protected-resources.json")
+        << R"({"resources": [)" << resource("mail", 1, 7, true) << ","
+        << resource("gateway gone", 1, 8, true) << "," << resource("wiki", 1, 0, true) << ","
+        << resource("seldom used", 1, 7, false) << R"(], "tunnels": [)"
+        << resource("tunnel", 2, 7, true) << "]}";
+    tray_->refreshFavorites();
+    EXPECT_THAT(texts(submenu(2)), ElementsAre("mail", "wiki"));
+    submenu(2)->actions()[0]->trigger();
+    EXPECT_THAT(chosen, ElementsAre("2", "10.0.0.5:443"));
+}
+
+TEST_F(DesktopTest, MessagesComeOneAfterAnother) {
+    Notifier notifier;
+    const auto start = std::chrono::steady_clock::now();
+    tray_->showMessage("Title", "Error: <img> & more", 4);
+    std::thread([&] { tray_->showMessage("from the service"); }).join();
+    ASSERT_TRUE(await([&] { return notifier.heard().size() == 2; }));
+    EXPECT_GE(std::chrono::steady_clock::now() - start, 1900ms);
+    EXPECT_THAT(notifier.heard(),
+                ElementsAre("dialog-information|Title|&lt;img&gt; &amp; more",
+                            "dialog-warning|Kavrel Velt Client|from the service"));
+}
+
+TEST_F(DesktopTest, WithoutAServiceMessagesHaveAWindow) {
+    tray_->showMessage("Title", "first", 3);
+    ASSERT_TRUE(await([] { return popUp() && popUp()->isVisible(); }));
+    const auto* const text = popUp()->findChild<ElidedLabel*>();
+    EXPECT_EQ(popUp()->findChildren<QLabel*>()[1]->text(), "Kavrel Velt Client. Title");
+    popUp()->showMessage({}, "second", 1, false);
+    EXPECT_EQ(text->text(), "first");
+    EXPECT_TRUE(await([&] { return text->text() == "second"; }));
+}
+
+TEST_F(DesktopTest, LongTextsShrinkOrAreCut) {
+    const auto isCut = [](int words, bool allowEliding) {
+        ElidedLabel label(QString("word ").repeated(words), nullptr, allowEliding);
+        label.resize(280, 76);
+        label.grab();
+        return label.isElided();
+    };
+    EXPECT_FALSE(isCut(10, true));
+    EXPECT_TRUE(isCut(50, true));
+    EXPECT_FALSE(isCut(50, false));
+    EXPECT_TRUE(isCut(1000, false));
+}
+
+}  // namespace
+
+#include "desktop_test.moc"
