@@ -50,7 +50,26 @@ void offerGost(SSL_CTX* context) {
         throw std::runtime_error(osslwrap::lastError());
 }
 
+/// Lets users sign with the same hash that gateways may have.
+void allowOldHash(SSL_CTX* context) {
+    static const auto usual = SSL_CTX_get_security_callback(context);
+    SSL_CTX_set_security_callback(context, [](const SSL* ssl, const SSL_CTX* of, int operation,
+                                              int bits, int nid, void* other, void* more) {
+        return operation == SSL_SECOP_CA_MD && nid == NID_id_GostR3411_94
+                   ? 1
+                   : usual(ssl, of, operation, bits, nid, other, more);
+    });
+}
+
 }  // namespace
+
+bool isOldHash(X509_STORE_CTX* context) {
+    int hash;
+    return X509_STORE_CTX_get_error(context) == X509_V_ERR_CA_MD_TOO_WEAK &&
+           X509_get_signature_info(X509_STORE_CTX_get_current_cert(context), &hash, nullptr,
+                                   nullptr, nullptr) &&
+           hash == NID_id_GostR3411_94;
+}
 
 ssl::context makeTlsContext(const crypto::credProvider& provider) {
     osslwrap::ensureOpenssl();  // contexts made before know no GOST
@@ -59,6 +78,7 @@ ssl::context makeTlsContext(const crypto::credProvider& provider) {
     log::info("{}", old ? "websocketConnectror initTlsContext : tlsv1_client"
                         : "websocketConnectror initTlsContext : tlsv12_client");
     offerGost(context.native_handle());
+    allowOldHash(context.native_handle());
     if (provider.userCert) useClientKey(context, provider);
     for (const auto& certificate : provider.caBundle->getCerts())
         context.add_certificate_authority(boost::asio::buffer(certificate->getPem()));

@@ -36,11 +36,13 @@ struct Credentials : crypto::credProvider {
         caBundle->load(gostkeys::read(testbed::certificates(roots) / "root.p7b"));
     }
     /// Has the certificate of one user and a key, usually his.
-    Credentials(const std::string& certificate, const std::string& key) : Credentials() {
+    Credentials(const std::string& certificate, const std::string& key,
+                const std::string& roots = set)
+        : Credentials(roots) {
         userCert = std::make_shared<crypto::x509Cert>();
-        userCert->load(gostkeys::read(testbed::certificates(set) / (certificate + ".cer")));
+        userCert->load(gostkeys::read(testbed::certificates(roots) / (certificate + ".cer")));
         privKey.assign(
-            gostkeys::number(gostkeys::openKey(testbed::certificates(set) / (key + ".key"))));
+            gostkeys::number(gostkeys::openKey(testbed::certificates(roots) / (key + ".key"))));
     }
     crypto::cryptoError extract(std::shared_ptr<k4proto::CryptoBundle_t>) override {
         return crypto::cryptoError::NoError;
@@ -219,6 +221,20 @@ TEST_F(WebsocketConnector, TellsGatewaysApart) {
     Connection strict(to(honest.port()));
     strict.accepts = false;
     EXPECT_EQ(strict.start().end(), Errors::TlsNegotiationFail);
+}
+
+TEST_F(WebsocketConnector, TrustsOlderSignatures) {
+    const auto older = testbed::certificates("2001");
+    const testbed::Program server(
+        "k4gateway", {"--certificate", older / "server.pem", "--key", older / "server.key",
+                      "--clients", older / "root.pem", "--user", "ivan:secret"});
+    for (const bool mutual : {false, true}) {
+        Connection client(to(server.port()), mutual ? "" : "secret");
+        client.start(mutual ? std::make_shared<Credentials>("user", "user", "2001")
+                            : std::make_shared<Credentials>("2001"));
+        EXPECT_TRUE(client.stands()) << mutual;
+        EXPECT_THAT(client.doubtful, IsEmpty());
+    }
 }
 
 TEST_F(WebsocketConnector, NobodyCanTrustARevokedGateway) {
