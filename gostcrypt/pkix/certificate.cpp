@@ -83,6 +83,8 @@ void twcX509CertFree(twcX509Cert_st* cert) {
 }
 
 twcStatus_t twcX509CertVerify(const twcX509Cert_st* issuer, const twcX509Cert_st* cert) {
+    // Only the inner one is signed; RFC 5280 wants them equal.
+    if (cert->signatureAlgorithm != cert->tbsSignatureAlgorithm) return TWC_STATUS_FAILED;
     return twcX509CertVerifyBlob(issuer, &cert->tbs, &cert->signature);
 }
 

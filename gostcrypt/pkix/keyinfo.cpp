@@ -52,6 +52,10 @@ constexpr Meaning<const gost3410_param_t*> curves[] = {
      &gost3410_param_GostR3410_2001_CryptoPro_XchA_ParamSet},
     {twcASNOidid_GostR3410_2001_CryptoPro_XchB_ParamSet,
      &gost3410_param_GostR3410_2001_CryptoPro_XchB_ParamSet},
+    {twcASNOidid_tc26_gost_3410_12_256_paramSetA, &gost3410_param_tc26_gost_3410_12_256_paramSetA},
+    {twcASNOidid_tc26_gost_3410_12_256_paramSetB, &gost3410_param_tc26_gost_3410_12_256_paramSetB},
+    {twcASNOidid_tc26_gost_3410_12_256_paramSetC, &gost3410_param_tc26_gost_3410_12_256_paramSetC},
+    {twcASNOidid_tc26_gost_3410_12_256_paramSetD, &gost3410_param_tc26_gost_3410_12_256_paramSetD},
     {twcASNOidid_tc26_gost_3410_12_512_paramSetTest,
      &gost3410_param_tc26_gost_3410_12_512_paramSetTest},
     {twcASNOidid_tc26_gost_3410_12_512_paramSetA, &gost3410_param_tc26_gost_3410_12_512_paramSetA},
@@ -158,7 +162,12 @@ twcStatus_t twcpPKIXGost3410ParseSubjectPublicKeyInfo(const Members& source,
         parameters->type == &twcASNTypeX509GostR3410_2012_PublicKeyParameters) {
         Members set = parameters.inside();
         info->publicKeyParamSet = set.take().oid();
-        info->digestParamSet = set.take().oid();
+        if (set)
+            info->digestParamSet = set.take().oid();
+        else
+            info->digestParamSet = info->algorithm == &twcASNOidid_tc26_gost3410_12_256
+                                       ? &twcASNOidid_tc26_gost3411_12_256
+                                       : &twcASNOidid_tc26_gost3411_12_512;
         info->encryptionParamSet = set.oid();
     } else if (parameters || hasNullParameters(identifier)) {
         info->publicKeyParamSet = &twcASNOidid_GostR3410_2001_CryptoPro_A_ParamSet;

@@ -20,7 +20,8 @@ protected:
     const Certificate server{testbed::read(folder / "server.cer")};
     const Certificate user{testbed::read(folder / "user.cer")};
 };
-INSTANTIATE_TEST_SUITE_P(X509, MadeByOpenssl, testing::Values("2001", "2012-256", "2012-512"));
+INSTANTIATE_TEST_SUITE_P(X509, MadeByOpenssl,
+                         testing::Values("2001", "2012-256", "2012-256-b", "2012-512"));
 
 TEST_P(MadeByOpenssl, HasItsFields) {
     ASSERT_EQ(user.status, TWC_STATUS_OK);
@@ -59,6 +60,13 @@ TEST_P(MadeByOpenssl, VerifiesUnderItsIssuerAlone) {
     EXPECT_EQ(twcX509CertVerify(&root, &user), TWC_STATUS_OK);
     EXPECT_EQ(twcX509CertVerify(&intermediate, &user), TWC_STATUS_FAILED);
     EXPECT_EQ(twcX509CertVerifyBlob(&root, &user.signature, &user.signature), TWC_STATUS_FAILED);
+
+    // The algorithm stands twice in a certificate, and only the first is signed.
+    Bytes der = testbed::read(folder / "user.cer");
+    const Bytes algorithm = bytes(*user.signatureAlgorithm->der);
+    std::ranges::find_end(der, algorithm)[algorithm.size() - 1] ^= 1;
+    const Certificate changed(der);
+    EXPECT_EQ(twcX509CertVerify(&root, &changed), TWC_STATUS_FAILED);
 }
 
 TEST(X509, CopiesAreIndependent) {
@@ -140,9 +148,6 @@ TEST(X509, RefusesWhatItCannotRead) {
     };
     for (const auto& [what, fields, status] : cases)
         EXPECT_EQ(Certificate(certificate(fields)).status, status) << what;
-    // Their keys lie on a curve that the library does not know by name.
-    EXPECT_EQ(Certificate(testbed::read(testbed::certificates("2012-256-b") / "root.cer")).status,
-              TWC_STATUS_SHORT_INPUT);
 }
 
 TEST(X509, SurvivesDamage) {

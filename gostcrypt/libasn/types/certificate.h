@@ -112,8 +112,16 @@ inline constexpr twc::Structure twcASNTypeX509GostR3410_94_PublicKeyParameters{
     }};
 inline constexpr twc::Type twcASNTypeX509GostR3410_2001_PublicKeyParameters{
     "GostR3410-2001-PublicKeyParameters", twcASNTypeX509GostR3410_94_PublicKeyParameters};
-inline constexpr twc::Type twcASNTypeX509GostR3410_2012_PublicKeyParameters{
-    "GostR3410-2012-PublicKeyParameters", twcASNTypeX509GostR3410_94_PublicKeyParameters};
+/// The last member is older than RFC 9215, which leaves out the hash where the key's length tells
+/// it.
+inline constexpr twc::Structure twcASNTypeX509GostR3410_2012_PublicKeyParameters{
+    "GostR3410-2012-PublicKeyParameters",
+    twcASNTypeSEQUENCE,
+    {
+        {"publicKeyParamSet", twcASNTypeOBJECT_IDENTIFIER},
+        {"digestParamSet", twcASNTypeOBJECT_IDENTIFIER, TWC_ASN_OPTIONAL},
+        {"encryptionParamSet", twcASNTypeOBJECT_IDENTIFIER, TWC_ASN_OPTIONAL},
+    }};
 inline constexpr twc::Type twcASNTypeX509GostR3410_94_PublicKey{"GostR3410-94-PublicKey",
                                                                 twcASNTypeOCTET_STRING};
 inline constexpr twc::Type twcASNTypeX509GostR3410_2001_PublicKey{"GostR3410-2001-PublicKey",

@@ -47,6 +47,14 @@ constexpr twcASNOid_t twcASNOidid_tc26_signwithdigest_gost3410_12_256 =
     oid<1, 2, 643, 7, 1, 1, 3, 2>("id-tc26-signwithdigest-gost3410-12-256");
 constexpr twcASNOid_t twcASNOidid_tc26_signwithdigest_gost3410_12_512 =
     oid<1, 2, 643, 7, 1, 1, 3, 3>("id-tc26-signwithdigest-gost3410-12-512");
+constexpr twcASNOid_t twcASNOidid_tc26_gost_3410_12_256_paramSetA =
+    oid<1, 2, 643, 7, 1, 2, 1, 1, 1>("id-tc26-gost-3410-12-256-paramSetA");
+constexpr twcASNOid_t twcASNOidid_tc26_gost_3410_12_256_paramSetB =
+    oid<1, 2, 643, 7, 1, 2, 1, 1, 2>("id-tc26-gost-3410-12-256-paramSetB");
+constexpr twcASNOid_t twcASNOidid_tc26_gost_3410_12_256_paramSetC =
+    oid<1, 2, 643, 7, 1, 2, 1, 1, 3>("id-tc26-gost-3410-12-256-paramSetC");
+constexpr twcASNOid_t twcASNOidid_tc26_gost_3410_12_256_paramSetD =
+    oid<1, 2, 643, 7, 1, 2, 1, 1, 4>("id-tc26-gost-3410-12-256-paramSetD");
 constexpr twcASNOid_t twcASNOidid_tc26_gost_3410_12_512_paramSetTest =
     oid<1, 2, 643, 7, 1, 2, 1, 2, 0>("id-tc26-gost-3410-12-512-paramSetTest");
 constexpr twcASNOid_t twcASNOidid_tc26_gost_3410_12_512_paramSetA =
@@ -236,6 +244,10 @@ constexpr const twcASNOid_t* known[] = {
     &twcASNOidid_tc26_signwithdigest_gost3410_12_94,
     &twcASNOidid_tc26_signwithdigest_gost3410_12_256,
     &twcASNOidid_tc26_signwithdigest_gost3410_12_512,
+    &twcASNOidid_tc26_gost_3410_12_256_paramSetA,
+    &twcASNOidid_tc26_gost_3410_12_256_paramSetB,
+    &twcASNOidid_tc26_gost_3410_12_256_paramSetC,
+    &twcASNOidid_tc26_gost_3410_12_256_paramSetD,
     &twcASNOidid_tc26_gost_3410_12_512_paramSetTest,
     &twcASNOidid_tc26_gost_3410_12_512_paramSetA,
     &twcASNOidid_tc26_gost_3410_12_512_paramSetB,
