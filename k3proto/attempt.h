@@ -66,6 +66,8 @@ public:
     /// Returns when it is over, with the reason.
     Error run();
     bool wasConnected() const { return connected_; }
+    /// Another attempt will do.
+    bool lackedKeys() const { return node_.lacksKeys(); }
 
 private:
     bool open();

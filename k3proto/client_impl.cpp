@@ -110,31 +110,33 @@ void ClientImpl::run(const Settings& settings) {
     // Its owner may have started the library in vain, or not at all. The log tells what is missing.
     const Started library;
     if (!library) return end(Error::InternalFatalError);
-    for (int failures = 0;;) {
+    for (int failures = 0, unlucky = 0;;) {
         Log::inf("ClientImpl::doConnect");
-        const auto [error, connected] = attempt(settings);
+        const auto [error, connected, lackedKeys] = attempt(settings);
         Log::inf("ClientImpl::onDisconnected(%d)", shared_.leaves.load());
-        if (connected) failures = 0;
+        if (connected) failures = unlucky = 0;
         if (shared_.leaves) return end();
-        if (!mayReconnect(error, failures)) return end(error);
+        // Bad luck counts for nothing, but a gateway may never do better.
+        const bool atOnce = lackedKeys && ++unlucky < 3;
+        if (!atOnce && !mayReconnect(error, failures)) return end(error);
         shared_.status = Status::StatusConnecting;
         owner_.status.onReconnecting(error);
-        if (!wait(settings.reconnectIntervalSeconds * times_.second)) return end();
+        if (!wait((atOnce ? 0 : settings.reconnectIntervalSeconds) * times_.second)) return end();
         Log::inf("ClientImpl::onTimer: reconnecting");
     }
 }
 
-std::pair<Error, bool> ClientImpl::attempt(const Settings& settings) {
+ClientImpl::Outcome ClientImpl::attempt(const Settings& settings) {
     if (shared_.network) {
         Log::inf("Network is up, calling normal m_connector->start.");
         Attempt attempt(settings, owner_, shared_, times_);
         const Error error = attempt.run();
-        return {error, attempt.wasConnected()};
+        return {error, attempt.wasConnected(), attempt.lackedKeys()};
     }
     Log::err("No network, calling m_connector->fakeStart.");
     owner_.status.onConnecting(ConnectingStage::InitialConnecting);
     wait(times_.noNetwork);
-    return {Error::ServerUnreach, false};
+    return {Error::ServerUnreach};
 }
 
 bool ClientImpl::mayReconnect(Error error, int& failures) const {

@@ -34,8 +34,11 @@ public:
 
 private:
     void run(const Settings& settings);
-    /// Answers why it failed, and whether the connection had stood.
-    std::pair<Error, bool> attempt(const Settings& settings);
+    struct Outcome {
+        Error error;
+        bool connected = false, lackedKeys = false;
+    };
+    Outcome attempt(const Settings& settings);
     bool mayReconnect(Error error, int& failures) const;
     /// False: the user left meanwhile.
     bool wait(std::chrono::milliseconds time);

@@ -266,6 +266,7 @@ void EapNode::finish() {
         [auth = auth_](K3Proto::Session* session) { delete session; });
     if (!session->init()) {
         Log::err("EAP: init session error");
+        lacksKeys_ = true;
         return fail(Error::InternalFatalError);
     }
     Log::inf("EAP: session init successfully");

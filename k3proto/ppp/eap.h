@@ -44,6 +44,10 @@ public:
     /// A packet from the gateway. Malformed ones and old identifiers are passed over.
     void receive(std::string_view packet);
 
+    /// Both sides have proved themselves, but the table that frames get their keys from is of no
+    /// use. Chance does that to one handshake in 5500.
+    bool lacksKeys() const { return lacksKeys_; }
+
     // What the gateway said of its networks.
     const std::list<K3Proto::Route>& protectedNetworks() const { return protected_; }
     const std::list<K3Proto::Route>& filterNetworks() const { return filter_; }
@@ -87,6 +91,7 @@ private:
     std::string parts_;    // of an unfinished message
     std::list<K3Proto::Route> protected_, filter_;
     FilterMode mode_ = FilterMode::forbidUnprotected;
+    bool lacksKeys_ = false;
 };
 
 }  // namespace PPP

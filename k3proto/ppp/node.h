@@ -54,6 +54,8 @@ public:
     /// Says good-bye. The connection is over when the gateway has answered, or has had its time.
     void disconnect(K3Proto::Error reason = K3Proto::Error::UnknownError);
     bool isOver() const { return phase_ == Phase::over; }
+    /// It ends because chance left no keys for its frames.
+    bool lacksKeys() const { return eap_ && eap_->lacksKeys(); }
 
     /// A record or datagram, or any part of a line.
     void receive(std::string_view bytes);

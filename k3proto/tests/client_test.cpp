@@ -106,6 +106,20 @@ TEST_F(ClientTest, TriesAgain) {
     }
 }
 
+TEST_F(ClientTest, TriesAgainWhenChanceLeavesNoKeys) {
+    for (const int keyless : {1, 100}) {
+        const auto peer = gateway({"--keyless", std::to_string(keyless)});
+        ClientImpl tunnel(user, monitor, nullptr, 0, quick);
+        monitor.react = [&](const std::string& event) {
+            if (event == connects.back()) tunnel.disconnect();
+        };
+        tunnel.connect(settings(peer.port()));  // which allows no other attempts
+        const Story story = monitor.story();
+        EXPECT_EQ(story.at(story.size() - 2),
+                  keyless == 1 ? connects.back() : "failed: InternalFatalError");
+    }
+}
+
 TEST_F(ClientTest, WaitsForANetwork) {
     const auto peer = gateway();
     ClientImpl tunnel(user, monitor, nullptr, 0, quick);

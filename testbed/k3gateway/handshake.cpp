@@ -219,6 +219,7 @@ std::string Handshake::thirdRequest(std::string_view reply) {
         masterSecret_ = randomBytes(32);
         table_ = randomTable();
     } while (!sending().isUsable() || !receiving().isUsable());
+    if (settings_.keyless) table_.assign(table_.size(), '\0');
     commonKey_ = cipher.encryptBlocks(masterSecret_ + table_);
     std::string serverValue = value("server finished");
     if (settings_.wrongValue) serverValue.back() ^= 1;

@@ -26,6 +26,7 @@ struct Settings {
     // Faults
     bool wrongValue = false;  // a wrong validation value, to be followed by success all the same
     int flipped = 0;          // type of a record that is sent with another first byte
+    bool keyless = false;     // substitutions from which no frame gets a key
 };
 
 /// Loads OpenSSL's GOST engine when none has.

@@ -57,6 +57,7 @@ Faults
   --wrong-value           sends a wrong validation value, then success all the same
   --flip TYPE             sends records of this type with another first byte
   --endless-naks          never agrees to a client's address
+  --keyless COUNT         so many clients, the first ones, get no keys for their frames
   --lose N, --double N, --delay N
                           of the frames to a client, every Nth gets lost, comes twice, or comes after
                           the next one
@@ -152,6 +153,7 @@ Options readOptions(int argc, char** argv) {
         {"--wrong-value", [&] { o.wrongValue = true; }},
         {"--flip", [&] { o.flipped = number(); }},
         {"--endless-naks", [&] { o.endlessNaks = true; }},
+        {"--keyless", [&] { o.keylessClients = number(); }},
         {"--lose", [&] { o.lost = number(); }},
         {"--double", [&] { o.doubled = number(); }},
         {"--delay", [&] { o.late = number(); }},

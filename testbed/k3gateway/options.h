@@ -38,6 +38,7 @@ struct Options : Settings {
     std::multimap<Stage, std::string> raw;     // without the header that TCP needs
     std::multimap<Stage, unsigned char> lcpCodes;
     bool endlessNaks = false;
+    int keylessClients = 0;  // the first so many
     // One of so many frames to the client; 0: none.
     unsigned lost = 0, doubled = 0, late = 0;
     Stage lossyFrom = Stage::lcp;

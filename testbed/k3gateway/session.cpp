@@ -32,6 +32,7 @@ constexpr std::chrono::milliseconds repeatAfter = 1s, heldFor = 100ms;
 
 Session::Session(int number, const Options& options, bool repeats, Clock::time_point now)
     : number_(number), options_(options), repeats_(repeats), now_(now) {
+    options_.keyless = number <= options.keylessClients;
     begin();
 }
 

@@ -69,7 +69,7 @@ private:
     void log(const std::string& text) const;
 
     const int number_;
-    const Options& options_;
+    Options options_;
     const bool repeats_;
     Stage stage_ = Stage::none;
     std::set<Stage> seen_;  // stages whose faults are done with
