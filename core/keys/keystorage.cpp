@@ -1,7 +1,9 @@
 #include "core/keys/keystorage.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <iterator>
 #include <memory>
 #include <stdexcept>
 
@@ -86,6 +88,17 @@ SecContainer KeyStorage::makeContainer(const SecContainer& keyPart, std::string_
     return container;
 }
 
+std::vector<KeyStorage::key_param> KeyStorage::containers() {
+    std::list<int> indexes;
+    List(indexes);
+    std::vector<key_param> found;
+    for (const int index : indexes) {
+        std::string name;
+        if (TakeNameByIndex(name, index) == 0) found.push_back({"", name, index});
+    }
+    return found;
+}
+
 int KeyStorage::TakeNameByIndex(std::string& name, int index) {
     SecContainer container;
     if (Get(container, index, -1) < 0 || container.size() < olderSize) return failed;
@@ -121,13 +134,7 @@ int KeyStorage::keyContainerList(PContext context, const std::string& path, Stor
                                  std::string_view secret, std::vector<key_param>& list) {
     const std::unique_ptr<KeyStorage> storage(Open(context, path, secret, type));
     if (!storage) return notOpened;
-    std::list<int> indexes;
-    storage->List(indexes);
-    for (const int index : indexes) {
-        std::string name;
-        if (storage->TakeNameByIndex(name, index) == 0 && !name.empty())
-            list.push_back({"", name, index});
-    }
+    std::ranges::move(storage->containers(), std::back_inserter(list));
     return static_cast<int>(list.size());
 }
 

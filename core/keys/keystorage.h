@@ -94,6 +94,8 @@ public:
     /// part must never grow to the size of the newer ones.
     static SecContainer makeContainer(const SecContainer& keyPart, std::string_view name);
 
+    /// All containers that can be read, with their names.
+    std::vector<key_param> containers();
     /// The name of a container, "[ unnamed key ]" in the user's language when it has none. -1:
     /// there is no such container.
     int TakeNameByIndex(std::string& name, int index);
@@ -107,7 +109,7 @@ public:
     static int string2index(const std::string& text);
     static std::string index2string(int index);  // 10 is "000A"
 
-    /// Appends the named containers of a storage. The size of the list, or -1087.
+    /// Appends the containers of a storage. The size of the list, or -1087.
     static int keyContainerList(PContext context, const std::string& path, StorageType type,
                                 std::string_view secret, std::vector<key_param>& list);
     /// The same for containers of older formats, which replace what the list held.

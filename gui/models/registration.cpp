@@ -1,3 +1,10 @@
 #include "gui/models/registration.h"
 
-void registerModels() {}
+#include "gui/models/storagesmodel.h"
+#include "gui/shared/entropymodel.h"
+#include "gui/shared/qmltypes.h"
+
+void registerModels() {
+    registerModel<EntropyModel>("EntropyModel");
+    registerModel<StoragesModel>("StoragesModel");
+}

@@ -13,7 +13,8 @@
 /// handles its events meanwhile, so anything that the user can do may happen before this returns.
 /// When the application quits first, `giveUp` has to end the work.
 template <typename Work, typename GiveUp>
-auto awaitWork(Work work, GiveUp giveUp) {
+auto awaitWork(Work work, GiveUp giveUp,
+               QEventLoop::ProcessEventsFlags events = QEventLoop::AllEvents) {
     QEventLoop loop;
     std::packaged_task<std::invoke_result_t<Work&>()> task(std::move(work));
     auto result = task.get_future();
@@ -21,8 +22,16 @@ auto awaitWork(Work work, GiveUp giveUp) {
         task();
         QMetaObject::invokeMethod(&loop, "quit", Qt::QueuedConnection);
     });
-    loop.exec();
+    loop.exec(events);
     if (result.wait_for(std::chrono::seconds(0)) != std::future_status::ready) giveUp();
     worker.join();
     return result.get();
+}
+
+/// The same for work that must not be disturbed, such as reading a token: what the user does
+/// meanwhile waits, too.
+template <typename Work>
+auto awaitUndisturbed(Work work) {
+    return awaitWork(
+        std::move(work), [] {}, QEventLoop::ExcludeUserInputEvents);
 }

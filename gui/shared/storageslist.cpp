@@ -3,6 +3,7 @@
 #include <chrono>
 #include <utility>
 
+#include "gui/shared/awaitwork.h"
 #include "gui/shared/ibutton.h"
 #include "gui/shared/texts.h"
 
@@ -55,11 +56,12 @@ QVariantMap StoragesList::get(int row, bool keys_list) const {
         if (chosen.type == IBUTTON && askiButton() != 0) return {};
         KvrSecContainer pin;
         pin_.getPasswdContainer(pin);
-        const std::string_view secret(reinterpret_cast<const char*>(pin.data()), pin.size());
         const auto list =
             importedKeys_ ? KeyStorage::keyImportedContainerList : KeyStorage::keyContainerList;
         std::vector<KeyStorage::key_param> keys;
-        if (list(&owner_, chosen.mountPoint, chosen.type, secret, keys) <= 0) return {};
+        const int count = awaitUndisturbed(
+            [&] { return list(&owner_, chosen.mountPoint, chosen.type, pin.text(), keys); });
+        if (count <= 0) return {};
         for (const auto& key : keys) names << qt(key.name);
         if (keyIndex_ >= 0 && keyIndex_ < names.size()) {
             const auto& key = keys[static_cast<std::size_t>(keyIndex_)];
@@ -87,6 +89,12 @@ int StoragesList::askiButton() const {
 
 const StoragesList::StorageInfo* StoragesList::storage(int row) const {
     return row >= 0 && row < rowCount() ? &storages_[static_cast<std::size_t>(row)] : nullptr;
+}
+
+std::vector<StoragesList::StorageInfo> StoragesList::findStorages(bool removableOnly) {
+    std::vector<StorageInfo> found;
+    StoragesManager::getStoragesList(found, removableOnly);
+    return found;
 }
 
 void StoragesList::showStorages(std::vector<StorageInfo> storages) {

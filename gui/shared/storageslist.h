@@ -70,6 +70,8 @@ protected:
 
     /// Null for a row outside the list.
     const StorageInfo* storage(int row) const;
+    /// Looks at the hardware and waits for it. With `removableOnly`, not at tokens.
+    static std::vector<StorageInfo> findStorages(bool removableOnly);
     void showStorages(std::vector<StorageInfo> storages);
 
     static QString text(const KvrPasswd& secret);

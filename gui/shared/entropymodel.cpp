@@ -1,0 +1,150 @@
+#include "gui/shared/entropymodel.h"
+
+#include <QGuiApplication>
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <cstdlib>
+
+#include "core/cryptoloader.h"
+#include "core/log/log.h"
+#include "gui/shared/mydevice.h"
+#include "k3proto/services.h"
+#include "k4proto/keys/twcrypt_random.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int hitProgress = 3, mostHitProgress = 66;
+constexpr int margin = 15;  // pixels between the target and the edges
+
+int anywhere(int start, int length, int size) {
+    const int room = std::max(1, length - size - 2 * margin);
+    return start + margin + static_cast<int>(arc4random_uniform(static_cast<unsigned>(room)));
+}
+
+}  // namespace
+
+EntropyModel::EntropyModel(QObject* parent)
+    : QObject(parent), random_(crypto::getGostRandom(false)) {
+    connect(&moving_, &QTimer::timeout, this, &EntropyModel::moveTarget);
+}
+
+EntropyModel::~EntropyModel() {
+    end();
+}
+
+void EntropyModel::setEntropyProgress(int progress) {
+    if (progress == 0) {
+        const CryptoLoader::Use olderGateways;
+        K3Proto::Random::revokeAllEntropy();
+        random_ = crypto::getGostRandom(true);
+    }
+    progress_ = progress;
+    clickProgress_ = std::min(progress, mostHitProgress);
+}
+
+void EntropyModel::generateEntropy() {
+    if (generating_) {
+        kvr::log::debug("Already in the process of generating entropy");
+        return;
+    }
+    kvr::log::debug("Start entropy generation");
+    generating_ = true;
+    // A generator that has refused a sample once takes no more.
+    random_ = crypto::getGostRandom(true);
+    progress_ = clickProgress_ = 0;
+    emit entropyUpdate(0);
+    worker_.start([] { return std::make_shared<RdtscReader>(); },
+                  [this](std::shared_ptr<RdtscReader> counter) {
+                      counter_ = std::move(counter);
+                      lastValue_ = counter_->value();
+                      showTarget();
+                  });
+}
+
+void EntropyModel::showTarget() {
+    window_ = QGuiApplication::focusWindow();
+    if (window_) window_->setFlag(Qt::WindowStaysOnTopHint);
+    target_ = new Target;
+    // Once the mouse event is over: the last click ends the target.
+    connect(target_, &Target::clicked, this, &EntropyModel::onTargetClicked, Qt::QueuedConnection);
+    connect(target_, &Target::missed, this, &EntropyModel::onTargetMissed, Qt::QueuedConnection);
+    moveTarget();
+}
+
+void EntropyModel::moveTarget() {
+    if (!target_) return;
+    const QRect screen = MyDevice::instance()->desktopAvailableGeometry();
+    target_->move(anywhere(screen.left(), screen.width(), target_->width()),
+                  anywhere(screen.top(), screen.height(), target_->height()));
+    target_->show();
+    target_->raise();
+    moving_.start(2s);
+}
+
+void EntropyModel::onTargetClicked(int x, int y) {
+    if (!target_) return;
+    const std::uint64_t value = counter_->value();
+    const auto time = static_cast<unsigned char>(value - std::exchange(lastValue_, value));
+    const auto distance = static_cast<unsigned char>(
+        static_cast<int>(std::hypot(x - target_->width() / 2, y - target_->height() / 2)));
+
+    K4MaskedSecContainer<40> seed;
+    if (random_->addEntropy({{1, &time, 8}, {0, &distance, 4}}, seed) == 1) {
+        kvr::log::debug("Failed to add next chunk of entropy");
+        progress_ = clickProgress_ = 0;
+        nextSeed_ = {};
+        end();
+        emit entropyFailed();
+    } else if (random_->isReady()) {
+        kvr::log::debug("Entropy ready");
+        end();
+        progress_ = 100;
+        emit entropyUpdate(progress_);
+        nextSeed_ = seed.body();
+        emit entropyReady(QByteArray(reinterpret_cast<const char*>(nextSeed_.data()),
+                                     static_cast<int>(nextSeed_.size())));
+    } else {
+        if (clickProgress_ < mostHitProgress) clickProgress_ += hitProgress;
+        showProgress();
+        moveTarget();
+    }
+}
+
+void EntropyModel::onTargetMissed() {
+    if (!target_) return;
+    random_->revokeLastEntropy();
+    if (clickProgress_ >= hitProgress) clickProgress_ -= hitProgress;
+    showProgress();
+    target_->raise();
+}
+
+void EntropyModel::showProgress() {
+    progress_ = std::max(clickProgress_, random_->getReadyPercent());
+    emit entropyUpdate(progress_);
+    kvr::log::debug("Entropy ready percent: %d") % progress_;
+}
+
+void EntropyModel::cancelEntropyGeneration() {
+    if (!generating_) return;
+    nextSeed_ = {};
+    end();
+    emit entropyCanceled();
+    kvr::log::debug("User canceled entropy generation");
+}
+
+void EntropyModel::end() {
+    generating_ = false;
+    worker_.cancel();
+    moving_.stop();
+    counter_.reset();
+    if (target_) {
+        target_->hide();
+        target_->deleteLater();
+        target_ = nullptr;
+    }
+    if (window_) window_->setFlag(Qt::WindowStaysOnTopHint, false);
+    window_ = nullptr;
+}

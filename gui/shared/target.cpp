@@ -1,0 +1,34 @@
+#include "gui/shared/target.h"
+
+#include <QLineF>
+#include <QMouseEvent>
+#include <algorithm>
+#include <cmath>
+
+#include "gui/shared/mydevice.h"
+
+Target::Target() {
+    setWindowFlags(Qt::WindowStaysOnTopHint | Qt::FramelessWindowHint);
+    setAttribute(Qt::WA_TranslucentBackground);
+    const QRect screen = MyDevice::instance()->desktopAvailableGeometry();
+    const double longer = std::max(screen.width(), screen.height());
+    const int side = std::max(93, static_cast<int>(3.3 * std::sqrt(longer)));
+    resize(side, side);
+    setScaledContents(true);
+    setPixmap(QPixmap(":/images/target.png"));
+}
+
+void Target::mousePressEvent(QMouseEvent* press) {
+    const QPoint point = press->localPos().toPoint();
+    const bool hit = std::floor(QLineF(rect().center(), point).length()) <= (width() + 1) / 2 + 1;
+    press->setAccepted(hit);
+    if (hit)
+        emit clicked(point.x(), point.y());
+    else
+        emit missed();
+}
+
+bool Target::event(QEvent* event) {
+    if (event->type() == QEvent::WindowDeactivate) emit missed();
+    return QLabel::event(event);
+}
