@@ -90,9 +90,11 @@ public:
     ///     set passwordAnswerState
     ///   - texts: show them, for instance with printMessage()
     virtual void CallbackNotify(Message& message) = 0;
-    /// An imported profile lacks something. `wanted` are bits: 0x1000 its name, with a proposal in
-    /// Name; 0x100000 the password of its login, into LoginPassword; 0x1000000 a storage for its
-    /// key, into KeyStorageType, KeyStoragePath and Pin; 0x800 nothing.
+    /// An imported profile lacks something: `wanted` has these bits.
+    static constexpr unsigned int NameWanted = 0x1000;  // into Name, which holds a proposal
+    static constexpr unsigned int LoginPasswordWanted = 0x100000;  // into LoginPassword
+    /// Into KeyStorageType, KeyStoragePath and Pin.
+    static constexpr unsigned int KeyStorageWanted = 0x1000000;
     virtual int fillImportedProfileParams(ParameterBag& bag, unsigned int wanted) = 0;
     /// The root certificate of the gateway, for a profile with login and password.
     virtual int getRootCertForLogin(ParameterBag& bag) = 0;
@@ -182,6 +184,10 @@ public:
     static int profileDecryptionCodeToStatus(int error);  // of k4proto::profile::Error
     void debugPrintCert(const std::shared_ptr<crypto::x509Cert>& certificate);
 
+    /// Ask for the present password of an imported profile's key, into KeyPassword, and for a new
+    /// one, into NewKeyPassword and StorePassword.
+    int fillKeyPassParam(ParameterBag& bag, const std::wstring& container, unsigned int attempts);
+    int fillNewKeyPassParam(ParameterBag& bag, const std::wstring& container);
     /// Makes an imported profile the default one, after asking if there is another.
     void trySetProfileAsDefault(ParameterBag& bag, const std::string& profile);
     /// 0, 1341 (without a key), 1345 (without a certificate) or an error code.
@@ -280,11 +286,8 @@ private:
     int SetTlsSettingsHandler(ParameterBag& bag);
     // importprofile.cpp, importk3profile.cpp, importk4profile.cpp, defaultprofile.cpp
     int importProfileHandler(ParameterBag& bag);
-    template <typename T>
-    std::shared_ptr<crypto::x509Cert> getCertFromProfileParams(
-        const k4proto::profile::ProfileAdaptParams<T>& params);
-    int fillKeyPassParam(ParameterBag& bag, const std::wstring& container, unsigned int attempts);
-    int fillNewKeyPassParam(ParameterBag& bag, const std::wstring& container);
+    bool storeAuthorities(const std::vector<char>& bundle);
+    class ProfileImport;
     // keypassword.cpp
     int updateKeyPasswdHandler(ParameterBag& bag);
     int updateKeyPasswd(ParameterBag& bag);

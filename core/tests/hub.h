@@ -30,7 +30,8 @@ public:
     explicit FrontEnd(const std::string& user = "ivan") { username = user; }
     ~FrontEnd() override { closeCmdIface(); }
 
-    std::function<std::string(const std::string& question)> answer;  // empty: refused
+    std::function<std::string(const std::string& question)> answer;   // empty: refused
+    std::function<int(ParameterBag&, unsigned int wanted)> complete;  // an imported profile
     std::function<void(const Message&)> notified;
     bool storeAnswers = false;
     std::vector<std::string> asked, shown;
@@ -51,7 +52,9 @@ public:
                 return correctPasswdOnRequest(message, PasswordType::User);
         }
     }
-    int fillImportedProfileParams(ParameterBag&, unsigned int) override { return -3000; }
+    int fillImportedProfileParams(ParameterBag& bag, unsigned int wanted) override {
+        return complete ? complete(bag, wanted) : -3000;
+    }
     int getRootCertForLogin(ParameterBag&) override { return -3000; }
     int askPin(std::string& pin, bool& store, const std::string& storage) override {
         return ask(pin, store, "PIN of " + storage);
@@ -167,9 +170,11 @@ protected:
 
     /// What users import, beside the certificates; see the testbed's `profiles --help`.
     static std::string importFiles() {
-        const std::string folder = testbed::certificates("2012-256");
-        if (!std::filesystem::exists(folder + "/private.key"))
-            testbed::run(TESTBED_PROGRAMS "/profiles " + folder + " " + folder);
+        const std::filesystem::path folder = testbed::certificates("2012-256");
+        if (!exists(folder / "private.key")) {
+            testbed::run(TESTBED_PROGRAMS "/profiles " + folder.string() + " " + folder.string());
+            permissions(folder.parent_path(), std::filesystem::perms(0755));
+        }
         return folder;
     }
 

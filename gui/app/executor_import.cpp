@@ -15,10 +15,6 @@ namespace {
 
 constexpr int refused = -3000;
 
-// Bits of what an imported profile lacks
-constexpr unsigned int keyStorage = 1u << 24;
-constexpr unsigned int name = 1u << 12;
-
 constexpr UserInterface::ParameterType rootCertificate = 61;  // index in its store, in hexadecimal
 
 }  // namespace
@@ -54,7 +50,7 @@ void Executor::clearTestConnectionCredentials() {
 }
 
 int Executor::fillImportedProfileParams(ParameterBag& bag, unsigned int wanted) {
-    if (wanted & keyStorage) {
+    if (wanted & KeyStorageWanted) {
         const auto given = questions_.ask<answer::Storage>([this] { emit requireKeyStorage(); });
         if (!given) return refused;
         if (import_) import_->pin = given->pin;
@@ -62,7 +58,7 @@ int Executor::fillImportedProfileParams(ParameterBag& bag, unsigned int wanted) 
         bag.strings.push_back({Param::KeyStoragePath, given->path});
         bag.strings.push_back({Param::Pin, plain(given->pin)});
     }
-    if (wanted & name) {
+    if (wanted & NameWanted) {
         std::string given;
         const int result = askStringValue(given, QmlExecutor::tr("Profile Name"),
                                           qt(kvr::messages::enter_profile_name("")), false, true,

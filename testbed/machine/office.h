@@ -24,6 +24,9 @@ public:
     /// In a user's new home.
     void storeProfiles(const std::string& user) const;
 
+    /// Of the newer gateway, on 127.0.0.1.
+    std::uint16_t port() const { return k4_.port(); }
+
     /// Behind the gateways; it answers pings.
     static constexpr const char* address = "10.8.0.1";
 

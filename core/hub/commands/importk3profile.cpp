@@ -1,12 +1,91 @@
+// Profiles for the older gateways. They connect like those for the newer ones, which also open the
+// older key containers.
 #include <nlohmann/json.hpp>
-#include "core/hub/commands/pending.h"
-#include "core/hub/hui.h"
+
+#include "core/certs/encoding.h"
+#include "core/hub/commands/profileimport.h"
+#include "core/messages/messages.h"
+#include "core/misc.h"
+#include "core/utf8.h"
+#include "k4proto/import/profile.h"
+#include "k4proto/import/profile_parts.h"
 
 namespace UserInterface {
 
-int HUI::importK3ProfileFromJson(const k4proto::profile::ProfileAdaptParams<unsigned char>&,
-                                 ParameterBag&, const nlohmann::json&) {
-    pending("Importing profiles");
+using k4proto::profile::find, k4proto::profile::decoded;
+using nlohmann::json;
+
+namespace {
+
+/// Leaves the target as it is when there is no such member.
+template <typename T>
+void read(const json& object, const char* name, T& target) {
+    if (const json* const member = find(object, name)) target = member->get<T>();
+}
+
+/// The same, and marks the field of the profile.
+template <typename T>
+void read(const json& object, const char* name, T& target, _Account& profile,
+          _Account::Field field) {
+    if (!find(object, name)) return;
+    read(object, name, target);
+    profile.presentMask |= field;
+}
+
+}  // namespace
+
+int HUI::importK3ProfileFromJson(const k4proto::profile::ProfileAdaptParams<unsigned char>& params,
+                                 ParameterBag& bag, const json& document) try {
+    const json* const common = find(document, "common");
+    if (!common) {
+        displayMessage(kvr::messages::titled_error_string(1700), 6);
+        return -1300;
+    }
+    std::string name = "ras3_profile_" + getCurTimeStr("%F_%T");
+    read(*common, "connection_name", name);
+    const bool hasKey = !params.keyContainer.empty(), hasCertificate = !params.userCert.empty();
+    ProfileImport import(*this, bag);
+    if (const int result = import.complete(name, hasKey ? KeyStorageWanted : 0)) return result;
+
+    _Account& profile = import.profile;
+    ConnectionConfigStruct connection;
+    read(*common, "as_address", connection.address);
+    connection.name = connection.address;
+    connection.isTcp = find(*common, "protocol");  // whatever it says
+    read(*common, "as_port", connection.isTcp ? connection.tcpPort : connection.udpPort);
+    if (!connection.address.empty()) profile.connections.push_back(connection);
+    if (const json* const proxy = find(document, "proxy");
+        proxy && proxy->at("use_proxy").get<bool>()) {
+        _proxy_params& own = profile.connection.proxy;
+        read(*proxy, "address", own.address, profile, _Account::ProxyIp);
+        read(*proxy, "port", own.port, profile, _Account::ProxyPort);
+        read(*proxy, "authtype", own.auth, profile, _Account::ProxyAuth);
+        read(*proxy, "user", own.login, profile, _Account::ProxyLogin);
+        read(*proxy, "password", own.password, profile, _Account::ProxyPassword);
+    }
+
+    if (hasCertificate)
+        if (const int result = import.storeIdentity(SecContainer(params.userCert),
+                                                    SecContainer(params.keyContainer),
+                                                    fromWideChar(params.keyName.c_str())))
+            return result;
+    if (const int result = import.save()) return result;
+    bool isDefault = false;
+    read(*common, "set_connection_as_default", isDefault);
+    if (isDefault) import.makeDefault();
+
+    const json* const auth = find(document, "auth");
+    if (const json* const chains = auth ? find(*auth, "server_cert_chains") : nullptr)
+        for (const json& chain : *chains) {
+            const std::string bytes = decoded(chain);
+            const auto certificates = kvr::readCertificates({bytes.begin(), bytes.end()});
+            if (!certificates.empty())  // the gateway's own is the last one
+                import.trustServer(kvr::toContainer(certificates.back()->getDer()));
+        }
+    return !hasCertificate ? 1345 : !hasKey ? 1341 : 0;
+} catch (const std::exception& error) {
+    displayMessage(error.what(), 3);
+    return -1300;
 }
 
 }  // namespace UserInterface

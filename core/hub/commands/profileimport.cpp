@@ -1,0 +1,84 @@
+#include "core/hub/commands/profileimport.h"
+
+#include "core/certs/certprocessor.h"
+#include "core/config/config.h"
+#include "core/hub/commands/keyaccess.h"
+#include "core/log/log.h"
+#include "core/messages/messages.h"
+#include "core/misc.h"
+
+namespace UserInterface {
+
+int HUI::ProfileImport::complete(const std::string& name, unsigned int wanted) {
+    if (!bag_.isParamExists(Param::Name)) {
+        bag_.setParam(Param::Name, name);
+        wanted |= NameWanted;
+    }
+    if (const int result = hub_.fillImportedProfileParams(bag_, wanted)) return result;
+    profile.name = bag_.getStrValue(Param::Name);
+    profile.userConfig.user = hub_.username;
+    profile.presentMask |= _Account::User | _Account::RasVersion | _Account::AuthType;
+    return profile.name.empty() ? -22 : 0;
+}
+
+int HUI::ProfileImport::take(ParameterType id, KvrPasswd& secret, _Account::Field field) {
+    if (!bag_.isParamExists(id)) return 0;
+    if (!secret.assign(KvrSecContainer(bag_.lastStrValue(id)))) return -1002;
+    if (bag_.isParamExists(id == Param::Pin ? Param::StorePin : Param::StorePassword))
+        profile.presentMask |= field;
+    return 0;
+}
+
+int HUI::ProfileImport::storeIdentity(const SecContainer& certificate, const SecContainer& key,
+                                      const std::string& keyName) {
+    kvr::CertChain chain(&hub_, certificate, CertStorage::UserCerts);
+    int index;
+    if (key.empty()) {
+        index = chain.Store();
+    } else {
+        UserConfigStruct& user = profile.userConfig;
+        if (const int result = take(Param::KeyPassword, user.password, _Account::KeyPassword))
+            return result;
+        if (const int result = take(Param::Pin, user.pin, _Account::KeyPin)) return result;
+
+        KeyAccess access(bag_, KeyStorage::DEFAULT);
+        access.containerName = nameOfKey(keyName);
+        kvr::log::debug("keypath: \"%s\", kstype: %d") % access.storagePath % access.storageType;
+        if (access.storageType == KeyStorage::IBUTTON && !hub_.isIButtonReady()) return -1087;
+        const auto storage = access.open(&hub_);
+        if (!storage) return -1087;
+        index = access.store(&hub_, *storage, key, chain);
+    }
+    profile.userConfig.cert = indexToString(index);
+    profile.presentMask |= _Account::Cert;
+    return std::min(index, 0);
+}
+
+int HUI::ProfileImport::save() {
+    for (;;) {
+        const int result = hub_.profileStore().AddAccount(profile);
+        if (result != -17) return result;
+        hub_.displayMessage(kvr::messages::titled_error_string(result), 6);
+        ParameterBag answer;
+        if (const int refusal = hub_.fillImportedProfileParams(answer, NameWanted)) return refusal;
+        profile.name = answer.getStrValue(Param::Name);
+        if (profile.name.empty()) return -22;
+        bag_.setParam(Param::Name, profile.name);
+    }
+}
+
+void HUI::ProfileImport::makeDefault() {
+    // This also stores what the bag holds of these two.
+    if (bag_.isParamExists(Param::StorePassword))
+        bag_.setParam(Param::Password, bag_.getStrValue(Param::KeyPassword));
+    else
+        bag_.delParam(Param::Password);
+    if (!bag_.isParamExists(Param::StorePin)) bag_.delParam(Param::Pin);
+    hub_.trySetProfileAsDefault(bag_, profile.name);
+}
+
+void HUI::ProfileImport::trustServer(const SecContainer& certificate) {
+    CertProcessor(&hub_, CertStorage::ServerCerts).Add(certificate);
+}
+
+}  // namespace UserInterface

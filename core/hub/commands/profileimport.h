@@ -1,0 +1,37 @@
+// What imports of profiles have in common, whichever generation of gateways they are for.
+#pragma once
+
+#include <string>
+
+#include "core/hub/hui.h"
+#include "k3crypto/auth/seccontainer.h"
+
+namespace UserInterface {
+
+/// The steps in the order in which they are taken. Each answers 0 or the code that ends the import.
+class HUI::ProfileImport {
+public:
+    ProfileImport(HUI& hub, ParameterBag& bag) : hub_(hub), bag_(bag) {}
+
+    /// Has the user complete the profile. `wanted` as in fillImportedProfileParams; the proposed
+    /// name counts unless the bag brings one.
+    int complete(const std::string& name, unsigned int wanted);
+    /// Stores the user's certificate, and its private key if there is one, where the user wants it.
+    int storeIdentity(const SecContainer& certificate, const SecContainer& key,
+                      const std::string& keyName);
+    /// A password or PIN of the bag, which is marked to be stored if the bag says so.
+    int take(ParameterType id, KvrPasswd& secret, _Account::Field field);
+    /// Stores the profile, under another name if that one is taken.
+    int save();
+    void makeDefault();
+    /// Whatever becomes of it.
+    void trustServer(const SecContainer& certificate);
+
+    _Account profile;
+
+private:
+    HUI& hub_;
+    ParameterBag& bag_;
+};
+
+}  // namespace UserInterface

@@ -1,0 +1,219 @@
+// Profiles from files.
+#include <nlohmann/json.hpp>
+
+#include "core/certs/certstorage.h"
+#include "core/tests/hub.h"
+#include "k4proto/import/profile.h"
+#include "testbed/certificates/authority.h"
+
+namespace {
+
+using nlohmann::json;
+using testing::AllOf;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+constexpr const char* newPassword = "New1!";
+
+struct ImportTest : HubTest {
+    FrontEnd hub;
+    const std::string files = importFiles();
+
+    void SetUp() override {
+        HubTest::SetUp();
+        std::filesystem::remove_all("/etc/kvr/cert/ca");
+        std::filesystem::create_directories("/etc/kvr/cert/ca");
+        hub.answer = [](const std::string& question) {
+            return question == "Enter the configuration file password" ? "profile"
+                   : question.starts_with("password of ")              ? "key"
+                   : question.find("Repeat?") != question.npos         ? "yes"
+                                                                       : newPassword;
+        };
+        hub.complete = [](Bag& bag, unsigned int wanted) {
+            if (wanted & HUI::KeyStorageWanted) bag.setParam(Param::KeyStorageType, 2);
+            return 0;
+        };
+        hub.entropy = std::string(40, 'e');
+    }
+
+    int import(const std::string& file, Bag bag = {}) {
+        bag.setParam(Param::ProfileFile, file.starts_with('/') ? file : files + "/" + file);
+        return hub.SendCommand(Command::ImportProfile, bag);
+    }
+    /// A plain profile for the newer gateways.
+    int importDocument(json document) {
+        document["version"] = 4;
+        std::ofstream("/tmp/profile.json") << document;
+        return import("/tmp/profile.json");
+    }
+    static std::list<int> stored(CertStorage::CertType type) {
+        std::list<int> indexes;
+        std::unique_ptr<CertStorage>(CertStorage::Open("ivan", type))->List(indexes);
+        return indexes;
+    }
+};
+
+TEST_F(ImportTest, WhatIsNoProfileIsRefused) {
+    const auto version = [](int number) { return bagOf({}, {{Param::RasVersion, number}}); };
+    std::ofstream("/tmp/letter") << "a letter";
+    EXPECT_EQ(hub.SendCommand(Command::ImportProfile, *std::make_unique<Bag>()), -22);
+    EXPECT_EQ(import("/nowhere"), -2);
+    EXPECT_EQ(import("/tmp"), -1300);
+    EXPECT_EQ(import("/tmp/letter"), -1305);
+    EXPECT_EQ(import("/tmp/letter", version(4)), -1304);
+    EXPECT_EQ(import("v4.profile", version(3)), -1304);
+    EXPECT_EQ(import("v3.profile", version(4)), -1304);
+    EXPECT_EQ(import("v3.profile", version(5)), -1305);
+    EXPECT_THAT(hub.asked, IsEmpty());
+}
+
+TEST_F(ImportTest, FilesOfAllKindsAreStoredWhole) {
+    for (const std::string file : {"v4.profile", "v4.json", "v3.profile"}) {
+        SCOPED_TRACE(file);
+        SetUp();
+        hub.asked.clear();
+        hub.storeAnswers = true;
+        EXPECT_EQ(import(file), 0);
+        std::vector<std::string> questions{"password of Office, 5 left", "new password of Office"};
+        if (file != "v4.json")
+            questions.insert(questions.begin(), "Enter the configuration file password");
+        EXPECT_EQ(hub.asked, questions);
+
+        const _Account office = profile("Office");
+        EXPECT_EQ(parameters().defAccount, "Office");
+        EXPECT_EQ(office.userConfig.cert, "0000");
+        EXPECT_EQ(password(office.userConfig.password), newPassword);
+        EXPECT_THAT(connections("Office"),
+                    ElementsAre(file == "v3.profile" ? "gateway.test gateway.test 443 4433 UDP"
+                                                     : "Main gateway.test 443 4433 TCP"));
+        EXPECT_EQ(hub.getKeyContNameForProfile(office), "Office");
+        EXPECT_THAT(stored(CertStorage::CaCerts), SizeIs(1));
+        EXPECT_THAT(hub.shown, ElementsAre("6 Profile Office has been set as default profile"));
+        hub.shown.clear();
+    }
+}
+
+TEST_F(ImportTest, PasswordsMayBeMistyped) {
+    EXPECT_EQ(import("v4.profile",
+                     bagOf({{Param::FilePassword, "wrong"}, {Param::KeyPassword, "wrong"}})),
+              0);
+    EXPECT_THAT(hub.asked, ElementsAre(HasSubstr("Repeat? Attempts left: 4"),
+                                       "Enter the configuration file password",
+                                       HasSubstr("Repeat? Attempts left: 4"),
+                                       "password of Office, 4 left", "new password of Office"));
+
+    const auto answer = [&](const std::string& password, const std::string& decision) {
+        hub.asked.clear();
+        hub.answer = [=](const std::string& question) {
+            return question.ends_with("continue?") || question.find("Repeat?") != question.npos
+                       ? decision
+                       : password;
+        };
+    };
+    answer("wrong", "yes");
+    EXPECT_EQ(import("v4.profile"), -1307);
+    EXPECT_THAT(hub.asked, SizeIs(9));
+    answer("wrong", "yes");
+    EXPECT_EQ(import("v4.json"), -1086);
+    answer("wrong", "yes");
+    EXPECT_EQ(import("v3.profile", bagOf({{Param::FilePassword, "profile"}})), -1086);
+    EXPECT_THAT(hub.asked, AllOf(SizeIs(5), Contains(EndsWith("1 left"))));
+    answer("", "yes");
+    EXPECT_EQ(import("v4.profile"), -3000);
+    EXPECT_THAT(hub.asked, SizeIs(2));
+
+    // At the end of its input a terminal refuses everything, for ever.
+    for (const std::string file : {"v4.profile", "v4.json"}) {
+        answer("", "no");
+        EXPECT_EQ(import(file), -3000);
+        EXPECT_THAT(hub.asked, SizeIs(20));
+    }
+}
+
+TEST_F(ImportTest, WithoutTheServiceAnAdministratorGetsTheAuthorities) {
+    const AsUser asUser;
+    EXPECT_EQ(import("v4.json"), -1344);
+    ASSERT_THAT(hub.shown, SizeIs(2));
+    const std::string &notice = hub.shown.back(),
+                      begin = "5 Root certificate temporarily saved to ";
+    ASSERT_TRUE(notice.starts_with(begin));
+    const std::string path = notice.substr(begin.size(), notice.find(". ") - begin.size());
+    EXPECT_EQ(read(path), read(files + "/root.p7b"));
+    profile("Office");
+}
+
+TEST_F(ImportTest, LoginsAndTheirConnectionsAreRead) {
+    const auto to = [](const std::string& host, const std::string& name = {}) {
+        return json{{"host", host}, {"name", name}};
+    };
+    const testbed::Authority root("Root");
+    const std::string server = testbed::run("cat " + files + "/server.pem");
+    const json document = {
+        {"profiles",
+         {{{"login", "anna"}, {"connections", {to("x"), to("x"), to("")}}},
+          {{"default", true},
+           {"connections", {to("b", "B"), {{"host", "c"}, {"tcpPort", 70000}}}}}}},
+        {"server", {server}}};
+    hub.complete = [](Bag& bag, unsigned int wanted) {
+        EXPECT_EQ(wanted, HUI::NameWanted | HUI::LoginPasswordWanted);
+        EXPECT_EQ(bag.getStrValue(Param::Name), "anna");
+        bag.setParam(Param::LoginPassword, "secret");
+        bag.setParam(Param::StorePassword, 1);
+        return 0;
+    };
+    EXPECT_EQ(importDocument(document), 1345);
+    EXPECT_THAT(connections("anna"),
+                ElementsAre("c c 4464 4433 TCP", "B b 443 4433 TCP", "x x 443 4433 TCP",
+                            "x_2 x 443 4433 TCP", "Connection_2  443 4433 TCP"));
+    EXPECT_EQ(profile("anna").userConfig.authType, 1);
+    EXPECT_EQ(profile("anna").userConfig.login, "anna");
+    EXPECT_EQ(password(profile("anna").userConfig.password), "secret");
+    EXPECT_EQ(parameters().defAccount, "anna");
+    EXPECT_THAT(stored(CertStorage::ServerCerts), SizeIs(1));
+
+    // A taken name is asked for again.
+    hub.complete = [](Bag& bag, unsigned int wanted) {
+        if (bag.strings.empty())
+            bag.setParam(Param::Name, wanted == HUI::NameWanted ? "boris" : "");
+        return 0;
+    };
+    EXPECT_EQ(importDocument(document), 1345);
+    EXPECT_THAT(hub.shown, Contains("6 Error: Already exists"));
+    EXPECT_EQ(profile("boris").userConfig.login, "anna");
+
+    EXPECT_EQ(importDocument({{"profiles", json::array()}}), -1302);
+    EXPECT_EQ(importDocument({{"profiles", {{{"cert_uuid", 1}}}}}), -1300);  // without a name
+    EXPECT_EQ(importDocument({{"profiles", {{{"name", ""}}}}}), -22);
+    EXPECT_EQ(importDocument({{"profiles", {{{"name", "<b>"}}}}}), -1100);
+    hub.complete = nullptr;
+    EXPECT_EQ(importDocument(document), -3000);
+}
+
+TEST_F(ImportTest, OlderProfilesAreRead) {
+    const auto import = [&](const json& document) {
+        Bag bag;
+        return hub.importK3ProfileFromJson({}, bag, document);
+    };
+    EXPECT_EQ(import({{"common", json::object()}}), -1300);
+    EXPECT_THAT(hub.shown,
+                ElementsAre("6 Error: Configuration file does not contain the common section"));
+    const json common = {
+        {"connection_name", "a"}, {"as_address", "gw"}, {"as_port", 8443}, {"protocol", 0}};
+    EXPECT_EQ(import({{"common", common}, {"proxy", {{"address", "p"}}}}), -1300);
+    EXPECT_EQ(import({{"common", {{"connection_name", 7}}}}), -1300);
+    EXPECT_EQ(import({{"common", common},
+                      {"proxy", {{"use_proxy", true}, {"address", "p"}, {"port", 3128}}}}),
+              1345);
+    EXPECT_THAT(connections("a"), ElementsAre("gw gw 8443 4433 TCP"));
+    EXPECT_EQ(profile("a").connection.proxy.address, "p");
+    EXPECT_EQ(profile("a").connection.proxy.port, 3128);
+    EXPECT_EQ(parameters().defAccount, "");
+    EXPECT_EQ(import({{"common", {{"as_address", "gw"}}}}), 1345);
+    EXPECT_THAT(read(Personals("ivan", "").CfgPath()), HasSubstr("<NAME>ras3_profile_20"));
+}
+
+}  // namespace
