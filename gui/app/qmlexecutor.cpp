@@ -5,6 +5,7 @@
 
 #include "core/log/log.h"
 #include "core/messages/messages.h"
+#include "core/messages/product.h"
 #include "core/settings/older.h"
 #include "core/users/personals.h"
 #include "gui/app/executor.h"
@@ -125,6 +126,14 @@ QString QmlExecutor::username() const {
 
 QString QmlExecutor::appVersion() const {
     return qt(kvr::messages::version());
+}
+
+QString QmlExecutor::website() const {
+    return kvr::messages::website();
+}
+
+QString QmlExecutor::supportEmail() const {
+    return kvr::messages::support_email();
 }
 
 bool QmlExecutor::isAdministratorMode() const {

@@ -66,6 +66,8 @@ class QmlExecutor : public QObject, public iButtonUi {
     Q_PROPERTY(bool checkCrl READ checkCrl NOTIFY checkCrlChanged)  // certificates against CRLs
     Q_PROPERTY(QString username READ username)
     Q_PROPERTY(QString appVersion READ appVersion CONSTANT)
+    Q_PROPERTY(QString website READ website CONSTANT)
+    Q_PROPERTY(QString supportEmail READ supportEmail CONSTANT)
     Q_PROPERTY(bool isAdministratorMode READ isAdministratorMode CONSTANT)
     Q_PROPERTY(bool modifyEnableMode READ modifyEnableMode CONSTANT)
     Q_PROPERTY(int ksMode READ ksMode CONSTANT)
@@ -187,6 +189,8 @@ public:
     bool checkCrl() const { return checkCrl_; }
     QString username() const;
     QString appVersion() const;
+    QString website() const;
+    QString supportEmail() const;
     bool isAdministratorMode() const;
     bool modifyEnableMode() const;
     int ksMode() const { return KS1; }

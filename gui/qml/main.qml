@@ -30,17 +30,19 @@ T.ApplicationWindow {
     // without an answer, by whatever way, the question is refused: by this function, if there is one.
     function ask(dialog, reject, properties) { line.add(dialog, properties, Executor.question, reject) }
 
-    // Shows a message once those before it have been read.
-    function tell(header, text) { line.add(msgBox, { headerText: header, contentText: text }) }
+    // Shows a message once those before it have been read. Then something may follow.
+    function tell(header, text, then) { line.add(msgBox, { headerText: header, contentText: text }, 0, then) }
 
-    // Asks before an action, which the button names; without it, the refusal follows, if there is one.
-    function confirm(header, text, button, action, refusal) {
-        line.add(confirmation, { headerText: header, contentText: text, firstButtonText: button,
-                                 focusSecondButton: false, action: action, refusal: refusal })
+    // Asks before an action, which the button names. What follows in place of it, and the button for
+    // that, may be left out.
+    function confirm(header, text, button, action, refusal, refusalButton) {
+        line.add(confirmation, { headerText: header, contentText: text, firstButtonText: button, action: action,
+                                 secondButtonText: refusalButton || qsTr("Cancel"), refusal: refusal,
+                                 focusSecondButton: false })
     }
     function confirmDeletion(header, text, action) {
-        line.add(confirmation, { headerText: header, contentText: text, firstButtonText: qsTr("Delete"),
-                                 focusSecondButton: true, action: action, refusal: null })
+        line.add(confirmation, { headerText: header, contentText: text, firstButtonText: qsTr("Delete"), action: action,
+                                 secondButtonText: qsTr("Cancel"), refusal: null, focusSecondButton: true })
     }
 
     function activateAppWindow() {
@@ -113,6 +115,7 @@ T.ApplicationWindow {
     Entropy { id: entropy }
     Questions { id: questions }
     Notifications { id: notifications }
+    ImportResult {}
     Tray { id: tray }
 
     // Dialogs and panels

@@ -68,6 +68,33 @@ TEST(MainWindow, HasNoFaults) {
         screens.executor.answer();
         QTest::qWait(200);
     }
+
+    // Panels, and what they open.
+    const auto call = [](QObject& object, const char* method) {
+        QMetaObject::invokeMethod(&object, method);
+        QTest::qWait(50);
+    };
+    const auto edit = [&](int profile, const std::string& picture) {
+        QMetaObject::invokeMethod(&screens["profilesPage"], "editProfile",
+                                  Q_ARG(QVariant, profile));
+        look(picture);
+        call(screens["profilePanel"], "close");
+    };
+    edit(-1, "new-profile");
+    edit(0, "certificate-profile");
+    edit(1, "login-profile");
+    edit(4, "older-profile");
+    call(screens["storagesPanel"], "open");
+    look("storages");
+    call(screens["storagesPanel"], "close");
+    call(screens["aboutPageLoader"], "open");
+    look("about");
+    QTest::keyClick(&screens.window(), Qt::Key_Escape);
+
+    // The smallest window.
+    screens.window().resize(800, 540);
+    look("small");
+    edit(4, "small-profile");
 }
 
 }  // namespace

@@ -162,6 +162,124 @@
     </message>
 </context>
 <context>
+    <name>ImportResult</name>
+    <message>
+        <source>Error</source>
+        <translation>Ошибка</translation>
+    </message>
+    <message>
+        <source>Information</source>
+        <translation>Информация</translation>
+    </message>
+    <message>
+        <source>You must add the certificate to the profile or change the authentication type</source>
+        <translation>Добавьте в профиль сертификат или измените тип аутентификации</translation>
+    </message>
+    <message>
+        <source>You must fill key information in profile</source>
+        <translation>Укажите в профиле сведения о ключе</translation>
+    </message>
+    <message>
+        <source>Profile has been imported</source>
+        <translation>Профиль импортирован</translation>
+    </message>
+    <message>
+        <source>Confirmation</source>
+        <translation>Подтверждение</translation>
+    </message>
+    <message>
+        <source>Would you like to try to connect using an imported profile?</source>
+        <translation>Попробовать подключиться с импортированным профилем?</translation>
+    </message>
+    <message>
+        <source>Connect</source>
+        <translation>Подключить</translation>
+    </message>
+    <message>
+        <source>Skip</source>
+        <translation>Пропустить</translation>
+    </message>
+</context>
+<context>
+    <name>KeyStoragePanel</name>
+    <message>
+        <source>Error</source>
+        <translation>Ошибка</translation>
+    </message>
+    <message>
+        <source>Failed to get list of key containers</source>
+        <translation>Не удалось получить список ключевых контейнеров</translation>
+    </message>
+    <message>
+        <source>Error decrypting the key with the specified password. The wrong password or key container may have been selected.</source>
+        <translation>Не удалось расшифровать ключ с указанным паролем. Возможно, введён неверный пароль или выбран не тот ключевой контейнер.</translation>
+    </message>
+    <message>
+        <source>Key container</source>
+        <translation>Ключевой контейнер</translation>
+    </message>
+    <message>
+        <source>Storage type</source>
+        <translation>Тип хранилища</translation>
+    </message>
+    <message>
+        <source>Select key storage</source>
+        <translation>Выберите хранилище ключей</translation>
+    </message>
+    <message>
+        <source>Refresh</source>
+        <translation>Обновить</translation>
+    </message>
+    <message>
+        <source>List of containers</source>
+        <translation>Список контейнеров</translation>
+    </message>
+    <message>
+        <source>No Data</source>
+        <translation>Нет данных</translation>
+    </message>
+    <message>
+        <source>Container</source>
+        <translation>Контейнер</translation>
+    </message>
+    <message>
+        <source>Choose</source>
+        <translation>Выбрать</translation>
+    </message>
+    <message>
+        <source>Attention!</source>
+        <translation>Внимание!</translation>
+    </message>
+    <message>
+        <source>The key will be copied to the system storage. Continue?</source>
+        <translation>Ключ будет скопирован в системное хранилище. Продолжить?</translation>
+    </message>
+    <message>
+        <source>Yes</source>
+        <translation>Да</translation>
+    </message>
+    <message>
+        <source>No</source>
+        <translation>Нет</translation>
+    </message>
+    <message>
+        <source>Enter PIN</source>
+        <translation>Введите PIN-код</translation>
+    </message>
+    <message>
+        <source>PIN</source>
+        <translation>PIN-код</translation>
+    </message>
+    <message>
+        <source>Continue</source>
+        <translation>Продолжить</translation>
+    </message>
+    <message>
+        <source>Enter password for key container</source>
+        <translation>Введите пароль ключевого контейнера</translation>
+    </message>
+</context>
+<context>
     <name>Notifications</name>
     <message>
         <source>Information</source>
@@ -261,10 +379,89 @@
     </message>
 </context>
 <context>
+    <name>PortField</name>
+    <message>
+        <source>Port number %1 is not allowed</source>
+        <translation>Порт %1 недопустим</translation>
+    </message>
+    <message>
+        <source>Port number can not be empty</source>
+        <translation>Укажите номер порта</translation>
+    </message>
+    <message>
+        <source>Value in range from 1024 to 65535 (except 6432, 15432 and 18080) or 443</source>
+        <translation>От 1024 до 65535 (кроме 6432, 15432 и 18080) или 443</translation>
+    </message>
+</context>
+<context>
     <name>ProfilePanel</name>
     <message>
         <source>Create profile</source>
         <translation>Создание профиля</translation>
+    </message>
+    <message>
+        <source>Edit profile</source>
+        <translation>Изменение профиля</translation>
+    </message>
+    <message>
+        <source>Profile saving</source>
+        <translation>Сохранение профиля</translation>
+    </message>
+    <message>
+        <source>Profile name or access server address is required</source>
+        <translation>Укажите имя профиля или адрес сервера доступа</translation>
+    </message>
+    <message>
+        <source>Use as default</source>
+        <translation>По умолчанию</translation>
+    </message>
+    <message>
+        <source>Name</source>
+        <translation>Имя</translation>
+    </message>
+    <message>
+        <source>Field must not be empty</source>
+        <translation>Поле не должно быть пустым</translation>
+    </message>
+    <message>
+        <source>Authentication type</source>
+        <translation>Тип аутентификации</translation>
+    </message>
+    <message>
+        <source>Certificate</source>
+        <translation>Сертификат</translation>
+    </message>
+    <message>
+        <source>Login/password</source>
+        <translation>Логин/пароль</translation>
+    </message>
+    <message>
+        <source>Protocol type</source>
+        <translation>Тип протокола</translation>
+    </message>
+    <message>
+        <source>Clear</source>
+        <translation>Очистить</translation>
+    </message>
+    <message>
+        <source>Key container</source>
+        <translation>Ключевой контейнер</translation>
+    </message>
+    <message>
+        <source>Login</source>
+        <translation>Логин</translation>
+    </message>
+    <message>
+        <source>Password</source>
+        <translation>Пароль</translation>
+    </message>
+    <message>
+        <source>Create</source>
+        <translation>Создать</translation>
+    </message>
+    <message>
+        <source>Save</source>
+        <translation>Сохранить</translation>
     </message>
 </context>
 <context>
@@ -672,6 +869,10 @@
         <source>Field is required</source>
         <translation>Обязательное поле</translation>
     </message>
+    <message>
+        <source>PIN</source>
+        <translation>PIN-код</translation>
+    </message>
 </context>
 <context>
     <name>RequestMasterPanel</name>
@@ -685,6 +886,108 @@
     <message>
         <source>What do you want to find?</source>
         <translation>Что вы хотите найти?</translation>
+    </message>
+</context>
+<context>
+    <name>ServerList</name>
+    <message>
+        <source>Access server addresses</source>
+        <translation>Адреса серверов доступа</translation>
+    </message>
+    <message>
+        <source>Add</source>
+        <translation>Добавить</translation>
+    </message>
+    <message>
+        <source>Change</source>
+        <translation>Изменить</translation>
+    </message>
+    <message>
+        <source>Delete</source>
+        <translation>Удалить</translation>
+    </message>
+    <message>
+        <source>Removing an access server</source>
+        <translation>Удаление сервера доступа</translation>
+    </message>
+    <message>
+        <source>Are you sure you want to delete the selected access server?</source>
+        <translation>Вы уверены, что хотите удалить выбранный сервер доступа?</translation>
+    </message>
+    <message>
+        <source>Down</source>
+        <translation>Вниз</translation>
+    </message>
+    <message>
+        <source>Up</source>
+        <translation>Вверх</translation>
+    </message>
+    <message>
+        <source>Server address not found</source>
+        <translation>Адрес сервера не найден</translation>
+    </message>
+    <message>
+        <source>No Data</source>
+        <translation>Нет данных</translation>
+    </message>
+    <message>
+        <source>Address</source>
+        <translation>Адрес</translation>
+    </message>
+    <message>
+        <source>Port</source>
+        <translation>Порт</translation>
+    </message>
+    <message>
+        <source>Note</source>
+        <translation>Примечание</translation>
+    </message>
+</context>
+<context>
+    <name>ServerPanel</name>
+    <message>
+        <source>Add</source>
+        <translation>Добавить</translation>
+    </message>
+    <message>
+        <source>Save</source>
+        <translation>Сохранить</translation>
+    </message>
+    <message>
+        <source>Information</source>
+        <translation>Информация</translation>
+    </message>
+    <message>
+        <source>The server with the specified parameters has already been added!</source>
+        <translation>Сервер с такими параметрами уже добавлен!</translation>
+    </message>
+    <message>
+        <source>Adding access server address</source>
+        <translation>Добавление адреса сервера доступа</translation>
+    </message>
+    <message>
+        <source>Editing the access server address</source>
+        <translation>Изменение адреса сервера доступа</translation>
+    </message>
+    <message>
+        <source>Address</source>
+        <translation>Адрес</translation>
+    </message>
+    <message>
+        <source>Address does not match required format</source>
+        <translation>Адрес указан в неверном формате</translation>
+    </message>
+    <message>
+        <source>Address can not be empty</source>
+        <translation>Укажите адрес</translation>
+    </message>
+    <message>
+        <source>Port</source>
+        <translation>Порт</translation>
+    </message>
+    <message>
+        <source>Note</source>
+        <translation>Примечание</translation>
     </message>
 </context>
 <context>
@@ -749,6 +1052,41 @@
     <message>
         <source>Selecting a key store</source>
         <translation>Выбор хранилища ключей</translation>
+    </message>
+    <message>
+        <source>Refresh</source>
+        <translation>Обновить</translation>
+    </message>
+    <message>
+        <source>No Data</source>
+        <translation>Нет данных</translation>
+    </message>
+    <message>
+        <source>Name</source>
+        <translation>Имя</translation>
+    </message>
+    <message>
+        <source>Select</source>
+        <translation>Выбрать</translation>
+    </message>
+    <message>
+        <source>PIN</source>
+        <translation>PIN-код</translation>
+    </message>
+    <message>
+        <source>Enter PIN:</source>
+        <translation>Введите PIN-код:</translation>
+    </message>
+    <message>
+        <source>Continue</source>
+        <translation>Продолжить</translation>
+    </message>
+</context>
+<context>
+    <name>StoredPasswordField</name>
+    <message>
+        <source>Password must be no less then %1 characters long</source>
+        <translation>Пароль должен содержать не менее %1 символов</translation>
     </message>
 </context>
 <context>

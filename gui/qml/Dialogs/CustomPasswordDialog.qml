@@ -9,6 +9,7 @@ TWPopup {
     id: dialog
 
     property alias passwordValue: password.text
+    property string passwordType: qsTr("Password")
     property string prompt
     property bool passwordOwnerVisible: true
     property string passwordOwnerType
@@ -68,7 +69,7 @@ TWPopup {
             }
         }
         FormRow {
-            text: qsTr("Password")
+            text: dialog.passwordType
             TWTextField {
                 id: password
                 echoMode: TextInput.Password

@@ -8,9 +8,10 @@ QtObject {
     property var waiting: []
     property var shown: null
 
-    // The question is the controller's number for it; without one the dialog closes when it likes.
-    function add(dialog, properties, question, reject) {
-        waiting.push({ dialog: dialog, properties: properties || {}, question: question || 0, reject: reject })
+    // The question is the controller's number for it, or 0 for what the screens say themselves. What is
+    // to follow when the dialog closes without an answer may be left out.
+    function add(dialog, properties, question, then) {
+        waiting.push({ dialog: dialog, properties: properties || {}, question: question || 0, then: then })
         if (shown) bringForward()
         else next()
     }
@@ -38,9 +39,9 @@ QtObject {
         var last = shown
         shown = null
         last.dialog.closed.disconnect(finish)
-        if (last.question && last.question === Executor.question) {
-            if (last.reject) last.reject()
-            else Executor.dismissQuestion(last.question)
+        if (!last.question || last.question === Executor.question) {
+            if (last.then) last.then()
+            else if (last.question) Executor.dismissQuestion(last.question)
         }
         next()
     }

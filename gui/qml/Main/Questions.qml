@@ -122,6 +122,7 @@ Item {
     CustomPasswordDialog {
         id: pinDialog
         headerText: qsTr("Enter PIN")
+        passwordType: qsTr("PIN")
         passwordOwnerType: qsTr("Key storage")
         confirmationVisible: false
         onAccepted: {

@@ -1,5 +1,227 @@
+import QtQuick 2.15
+import QtQuick.Layouts 1.15
 import twcomponents 2.0
+import QmlExecutor 1.0
+import "../Parts"
 
+// Makes a profile or changes one. Its addresses are changed in the model at once, everything else when
+// the user saves; whatever was not saved is read back when the panel closes.
 TWPanel {
-    panelTitle: qsTr("Create profile")
+    id: panel
+
+    property int modelIndex: -1  // of the profile, or -1 for a new one
+    readonly property bool isNew: modelIndex < 0
+    readonly property string profileName: nameField.text.trim() || firstAddress
+    readonly property string firstAddress: servers.firstAddress
+    readonly property int transportProtocol: isK3 ? protocol.currentIndex : Executor.TCP
+
+    property var record: ({})   // the profile as it was read
+    property var key: null      // what the user has chosen as its key since then
+    readonly property bool isK3: record.versionAs === Executor.K3PROTO
+    readonly property bool byCertificate: authentication.currentIndex === Executor.CertAuth
+
+    panelTitle: isNew ? qsTr("Create profile") : qsTr("Edit profile")
+    panelOpenedWidth: 530
+
+    onOpenedChanged: {
+        key = null
+        password.forget()
+        // Whoever reads the list again would undo what has been done to the addresses.
+        profilesModel.is_profile_locked = opened
+        if (opened) load()
+        else profilesModel.refresh()
+    }
+
+    function load() {
+        profilesModel.currentProfile = modelIndex
+        record = profilesModel.get(modelIndex, true)
+        nameField.text = isNew ? "" : record.profileName
+        useAsDefault.checked = isNew ? profilesModel.rowCount() === 0 : record.isDefault
+        authentication.currentIndex = record.authenticationType
+        protocol.currentIndex = record.protocol === Executor.UDP ? Executor.UDP : Executor.TCP
+        certificate.currentIndex = isNew ? -1 : userCertsModel.getIndexInList(record.certificateIndex)
+        keyContainer.text = record.keyContainer
+        login.text = record.login
+        password.stand(record.password)
+        servers.load()
+        keyPanel.clearSelectedKey()
+        nameField.forceActiveFocus()
+    }
+
+    // Another certificate needs another key.
+    function chooseCertificate(row) {
+        certificate.currentIndex = row
+        key = null
+        keyContainer.text = row < 0 ? "" : userCertsModel.getKeyNameForCert(row)
+    }
+
+    // What the model takes is not what it gives: the names of keys and their storages mean something else.
+    function parameters() {
+        var given = { protocol: transportProtocol, authenticationType: authentication.currentIndex }
+        if (isNew) {
+            Object.assign(given, { profileName: profileName, versionAs: Executor.K4PROTO, localPort: 7500 })
+        } else {
+            given.profileName = record.profileName
+            if (profileName !== record.profileName) given.profileNewName = profileName
+            var kept = ["attemptsCount", "waitInterval", "useProxyServer", "proxyAddress", "proxyPort",
+                        "authentification", "proxyLogin", "proxyPassword"]
+            kept.forEach(function(name) { given[name] = record[name] })
+        }
+        if (isK3 && firstAddress) {
+            given.address = firstAddress
+            given.remotePort = servers.model.get(0).port
+        }
+        if (!byCertificate) {
+            given.login = login.text.trim()
+            given.password = password.isEdited ? password.text : record.password
+            return given
+        }
+        given.certificateIndex = certificate.currentIndex < 0 ? "" : userCertsModel.get(certificate.currentIndex).index
+        return Object.assign(given, key || {})
+    }
+
+    function save() {
+        if (!profileName)
+            return mainWindow.tell(qsTr("Profile saving"), qsTr("Profile name or access server address is required"))
+        var name = profileName
+        if (!profilesModel.set(modelIndex, parameters())) return
+        if (useAsDefault.checked && !(record.isDefault && !isNew)) {
+            profilesModel.setDefaultProfile(name, key ? key.keyPassword : "", key ? key.pin : "")
+        } else if (!useAsDefault.checked && record.isDefault) {
+            profilesModel.unsetDefaultProfile()
+            Executor.deleteSavedPassword(record.profileName)
+        }
+        close()
+    }
+
+    ColumnLayout {
+        anchors { fill: parent; margins: 16; bottomMargin: footer.height + 16 }
+        spacing: height < 450 ? 4 : 8
+
+        FormRow {
+            text: qsTr("Use as default")
+            controlWidth: 330
+            TWSwitch {
+                id: useAsDefault
+                type: TWSwitchType.Small
+            }
+        }
+        FormRow {
+            text: qsTr("Name")
+            controlWidth: 330
+            TWTextField {
+                id: nameField
+                placeholderText: firstAddress
+                isError: !activeFocus && (text.trim() ? !acceptableInput : !placeholderText)
+                errorMessage: qsTr("Field must not be empty")
+                validator: RegExpValidator {
+                    regExp: /([a-zA-Zа-яА-ЯёЁ0-9"!#$'*,./=?[\]«»_|-]+\s)*[a-zA-Zа-яА-ЯёЁ0-9"!#$'*,./=?[\]«»_|-]+/
+                }
+                textFieldItem.maximumLength: 64
+                onActiveFocusChanged: if (!activeFocus) text = text.trim()
+            }
+        }
+        FormRow {
+            text: qsTr("Authentication type")
+            controlWidth: 330
+            TWComboBox {
+                id: authentication
+                enabled: !isK3
+                model: [qsTr("Certificate"), qsTr("Login/password")]  // as Executor counts them
+                onActivated: if (index === Executor.LoginAuth) login.forceActiveFocus()
+            }
+        }
+        FormRow {
+            visible: isK3
+            text: qsTr("Protocol type")
+            controlWidth: 330
+            TWComboBox {
+                id: protocol
+                model: ["UDP", "TCP"]  // as Executor counts them
+                onActivated: servers.changeProtocol()
+            }
+        }
+        FormRow {
+            visible: byCertificate
+            text: qsTr("Certificate")
+            controlWidth: 330
+            TWComboBox {
+                id: certificate
+                model: userCertsModel
+                textRole: "name"
+                valueRole: "serialData"
+                currentIndex: -1
+                onActivated: chooseCertificate(index)
+            }
+        }
+        TWButton {
+            Layout.leftMargin: parent.width - 330
+            visible: byCertificate
+            type: TWButtonType.LinkAccent
+            size: SizeTypes.XSmall
+            text: qsTr("Clear")
+            onClicked: chooseCertificate(-1)
+        }
+        FormRow {
+            visible: byCertificate
+            text: qsTr("Key container")
+            controlWidth: 330
+            TWTextField {
+                id: keyContainer
+                textFieldItem.readOnly: true
+                content: TWTextFieldContent.ActionButton
+                actionButton { iconItem.name: "base_key"; enabled: certificate.currentIndex >= 0 }
+                onActionButtonPressed: {
+                    keyPanel.protocolVersion = isK3 ? Executor.K3PROTO : Executor.K4PROTO
+                    keyPanel.certificateIndex = userCertsModel.get(certificate.currentIndex).index
+                    keyPanel.open()
+                }
+            }
+        }
+        FormRow {
+            visible: !byCertificate
+            text: qsTr("Login")
+            controlWidth: 330
+            TWTextField {
+                id: login
+                isError: !activeFocus && !text.trim()
+                errorMessage: qsTr("Field must not be empty")
+                textFieldItem.maximumLength: 64
+            }
+        }
+        FormRow {
+            visible: !byCertificate
+            text: qsTr("Password")
+            controlWidth: 330
+            StoredPasswordField { id: password }
+        }
+        ServerList {
+            id: servers
+            profileIndex: modelIndex
+            protocol: transportProtocol
+            Layout.fillWidth: true
+            Layout.fillHeight: true
+            Layout.topMargin: 8
+        }
+    }
+    PanelFooter {
+        id: footer
+        firstButton {
+            text: isNew ? qsTr("Create") : qsTr("Save")
+            enabled: (nameField.text.trim() ? nameField.acceptableInput : firstAddress)
+                     && (byCertificate || login.text.trim())
+        }
+        onAccepted: save()
+        onRejected: close()
+    }
+
+    KeyStoragePanel {
+        id: keyPanel
+        onKeyContainerSelected: {
+            var storage = storagesModel.get(storageModelIndex, false)
+            keyContainer.text = "%1/%2".arg(storage.printable_name).arg(keyName)
+            panel.key = { keyStoragePath: storage.mount_point, keyStorageType: storage.kstype, keyContainer: keyName,
+                          keyIndex: keyIndex, keyPassword: keyPassword, pin: storagePin }
+        }
+    }
 }

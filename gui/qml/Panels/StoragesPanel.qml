@@ -1,5 +1,84 @@
+import QtQuick 2.15
+import QtQuick.Layouts 1.15
 import twcomponents 2.0
+import QmlExecutor 1.0
+import "../Dialogs"
+import "../Parts"
 
+// Answers the controller's question for a key storage.
 TWPanel {
+    id: panel
+
+    signal closed()
+
+    function refresh() {
+        storagesModel.refreshStoragesList()
+        table.selectionSource.clear()
+    }
+    function refuse() { Executor.setKeyStorageInfo("", "", -3000) }
+    function answer(row, pin) {
+        var storage = storagesModel.get(row, false)
+        Executor.setKeyStorageInfo(storage.mount_point, pin, storage.kstype)
+    }
+
     panelTitle: qsTr("Selecting a key store")
+    onOpenedChanged: opened ? refresh() : closed()
+
+    ColumnLayout {
+        anchors { fill: parent; margins: 16; bottomMargin: footer.height + 16 }
+        spacing: 8
+
+        TWToolBar {
+            Layout.fillWidth: true
+            TWTButton {
+                text: qsTr("Refresh")
+                iconItem.name: "base-actions_refresh"
+                onClicked: refresh()
+            }
+            SearchField {
+                id: search
+                Layout.fillWidth: true
+                validator: null
+            }
+        }
+        TWTableView {
+            id: table
+            Layout.fillWidth: true
+            Layout.fillHeight: true
+            sourceModel: storagesModel
+            filterString: search.text
+            sortIndicatorColumn: -1
+            emptyDataText: qsTr("No Data")
+            TWTableViewColumn { role: "text"; title: qsTr("Name") }
+        }
+    }
+    PanelFooter {
+        id: footer
+        firstButton.text: qsTr("Select")
+        onAccepted: {
+            var row = table.selectionSource.count ? table.selectionSource.selection()[0] : 0
+            if (!storagesModel.isPinRequired(row)) return answer(row, "")
+            pinDialog.row = row
+            pinDialog.open()
+        }
+        onRejected: refuse()
+    }
+
+    CustomPasswordDialog {
+        id: pinDialog
+
+        property int row
+
+        headerText: qsTr("PIN")
+        passwordType: qsTr("Enter PIN:")
+        passwordOwnerVisible: false
+        confirmationVisible: false
+        storePassRowVisible: false
+        firstButtonText: qsTr("Continue")
+        onAccepted: {
+            answer(row, passwordValue)
+            close()
+        }
+        onRejected: close()
+    }
 }

@@ -31,6 +31,7 @@ RowLayout {
         Layout.preferredWidth: row.controlWidth
         implicitHeight: Math.max(32, row.control.height)
 
-        Binding { target: row.control; property: "width"; value: place.width; when: row.control.implicitWidth > 100 }
+        // Switches keep their size.
+        Binding { target: row.control; property: "width"; value: place.width; when: !row.control.checkable }
     }
 }

@@ -44,6 +44,8 @@ ExecutorDouble::ExecutorDouble() : Double(QmlExecutor::staticMetaObject) {
     results["errorString"] = "Something went wrong";
     results["validateProfilePassword"] = QmlExecutor::Acceptable;
     set("appVersion", "1.0");
+    set("website", "https://example.ru");
+    set("supportEmail", "support@example.ru");
     set("username", "ivanov");
     set("checkCrl", true);
     set("confirmConnectionReset", true);

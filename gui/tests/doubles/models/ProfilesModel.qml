@@ -21,6 +21,7 @@ ListModel {
         profile("Test bench", [], { certificate: "", certificateIndex: "", keyContainer: "" }),
         profile("Archive", ["archive.example.ru"], { versionAs: 3, protocol: 0 })
     ]
+    readonly property var newProfile: profile("NewProfile", [], { certificate: "", certificateIndex: "", keyContainer: "" })
     property var statuses: ({ "Test bench": Enums.STATE_ADDRESS_ERROR, "Branch 17": Enums.STATE_CERT_NOT_BOUND })
     property var calls: []  // to functions that change something
 
@@ -50,7 +51,7 @@ ListModel {
         return 0
     }
     function get(row) {
-        var profile = stored[row]
+        var profile = row === -1 ? newProfile : stored[row]
         return profile ? Object.assign({ isDefault: profile.profileName === defaultProfile }, profile) : {}
     }
     function getProfileName(row) { return stored[row] ? stored[row].profileName : "" }

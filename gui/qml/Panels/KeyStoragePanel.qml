@@ -1,0 +1,188 @@
+import QtQuick 2.15
+import QtQuick.Layouts 1.15
+import twcomponents 2.0
+import QmlExecutor 1.0
+import StoragesModel 1.0
+import "../Dialogs"
+import "../Parts"
+
+// Lets the user choose the key that belongs to a profile's certificate, and prove to know its password.
+TWPanel {
+    id: panel
+
+    property string certificateIndex  // in its store, in hexadecimal
+    property int protocolVersion: Executor.K4PROTO
+
+    // Storages are known by their path: the list may change at any time.
+    property string storagePath
+    property string pin      // of the storage it was typed for
+    property string pinPath
+    property var chosen: null  // the last choice that was made: the storage's path and the key's index
+
+    signal keyContainerSelected(int storageModelIndex, string storagePin, string keyName, int keyIndex, string keyPassword)
+
+    function clearSelectedKey() {
+        chosen = null
+        pin = pinPath = ""
+    }
+
+    function rowOf(path) {
+        for (var row = storagesModel.rowCount() - 1; row >= 0; --row)
+            if (String(storagesModel.getStoragePath(row)) === path) return row
+        return -1
+    }
+
+    function begin() {
+        var isFirstLocal = storagesModel.rowCount() > 0 && storagesModel.getStorageType(0) === StoragesModel.FS
+        choose(chosen ? rowOf(chosen.path) : isFirstLocal ? 0 : -1)
+        for (var row = 0; chosen && row < keys.count; ++row)
+            if (keys.get(row).keyIndex === chosen.keyIndex) table.selectionSource.select(row)
+    }
+
+    function choose(row) {
+        storages.currentIndex = row
+        keys.clear()
+        if (row < 0) return
+        storagePath = String(storagesModel.getStoragePath(row))
+        var needsPin = storagesModel.isPinRequired(row)
+        if (!needsPin || pinPath !== storagePath) pin = pinPath = ""
+        if (needsPin && !pin) pinDialog.open()
+        else if (!list(pin) && needsPin) pinDialog.open()
+        else if (!keys.isListed) tellFailure()
+    }
+    function list(pin) {
+        var found = storagesModel.getKeyList(rowOf(storagePath), pin)
+        keys.clear()
+        keys.isListed = found[0] !== -1
+        if (keys.isListed) found.forEach(function(key) { keys.append({ keyName: key.name, keyIndex: key.index }) })
+        return keys.isListed
+    }
+    function tellFailure() { mainWindow.tell(qsTr("Error"), qsTr("Failed to get list of key containers")) }
+
+    function refresh() {
+        var path = storages.currentIndex < 0 ? null : storagePath
+        storagesModel.refreshStoragesList()
+        if (path !== null) choose(rowOf(path))
+    }
+
+    // The password has to open the key, and the key to fit the certificate.
+    function take(key, password) {
+        var row = rowOf(storagePath)
+        if (storagesModel.checkKeyPassword(row, pin, certificateIndex, key.keyIndex, password, protocolVersion) < 0)
+            return mainWindow.tell(qsTr("Error"), qsTr("Error decrypting the key with the specified password. "
+                                                       + "The wrong password or key container may have been selected."))
+        var index = key.keyIndex
+        if (storagesModel.isUsbStorage(row)) {
+            index = storagesModel.copyKeyToSystemStorage(row, pin, index)
+            if (index < 0) return
+            row = 0
+        }
+        chosen = { path: String(storagesModel.getStoragePath(row)), keyIndex: index }
+        keyContainerSelected(row, pin, key.keyName, index, password)
+        passwordDialog.close()
+        close()
+    }
+
+    panelTitle: qsTr("Key container")
+    panelOpenedWidth: 446
+    onOpenedChanged: if (opened) begin()
+    onProtocolVersionChanged: clearSelectedKey()
+
+    ListModel {
+        id: keys
+        property bool isListed: false
+    }
+
+    ColumnLayout {
+        anchors { fill: parent; margins: 16; bottomMargin: footer.height + 16 }
+        spacing: 8
+
+        RowLayout {
+            spacing: 8
+            TWText {
+                Layout.rightMargin: 24
+                type: TWTextType.Small
+                text: qsTr("Storage type")
+            }
+            TWComboBox {
+                id: storages
+                Layout.fillWidth: true
+                model: storagesModel
+                textRole: "text"
+                currentIndex: -1
+                placeholderText: qsTr("Select key storage")
+                Accessible.name: qsTr("Storage type")
+                onActivated: choose(index)
+            }
+            TWTButton {
+                text: qsTr("Refresh")
+                iconItem.name: "base-actions_refresh"
+                onClicked: refresh()
+            }
+        }
+        TWText {
+            Layout.topMargin: 15
+            type: TWTextType.Small
+            text: qsTr("List of containers")
+        }
+        SearchField {
+            id: search
+            Layout.fillWidth: true
+        }
+        TWTableView {
+            id: table
+            Layout.fillWidth: true
+            Layout.fillHeight: true
+            sourceModel: keys
+            filterString: search.text
+            sortIndicatorColumn: -1
+            emptyDataText: qsTr("No Data")
+            TWTableViewColumn { role: "keyName"; title: qsTr("Container") }
+        }
+    }
+    PanelFooter {
+        id: footer
+        firstButton {
+            text: qsTr("Choose")
+            enabled: table.selectionSource.count === 1
+        }
+        onAccepted: {
+            passwordDialog.key = Object.assign({}, keys.get(table.selectionSource.selection()[0]))
+            if (!storagesModel.isUsbStorage(rowOf(storagePath))) return passwordDialog.open()
+            mainWindow.confirm(qsTr("Attention!"), qsTr("The key will be copied to the system storage. Continue?"),
+                               qsTr("Yes"), passwordDialog.open, null, qsTr("No"))
+        }
+        onRejected: close()
+    }
+
+    CustomPasswordDialog {
+        id: pinDialog
+        headerText: qsTr("Enter PIN")
+        passwordType: qsTr("PIN")
+        passwordOwnerVisible: false
+        confirmationVisible: false
+        storePassRowVisible: false
+        firstButtonText: qsTr("Continue")
+        onAccepted: {
+            if (!list(passwordValue)) return tellFailure()
+            pin = passwordValue
+            pinPath = storagePath
+            close()
+        }
+        onRejected: close()
+    }
+    CustomPasswordDialog {
+        id: passwordDialog
+
+        property var key: ({ keyName: "" })
+
+        headerText: qsTr("Enter password for key container")
+        passwordOwnerType: qsTr("Key container")
+        passwordOwner: key.keyName
+        confirmationVisible: false
+        storePassRowVisible: false
+        firstButtonText: qsTr("Continue")
+        onAccepted: take(key, passwordValue)
+        onRejected: close()
+    }
+}

@@ -1,0 +1,40 @@
+import QtQuick 2.15
+import twcomponents 2.0
+import QmlExecutor 1.0
+
+// A password that may be stored already. Something of about its length stands for it, never the password
+// itself; the first key replaces all of that. Characters that no password may have can't be typed.
+TWTextField {
+    id: field
+
+    property bool isEdited: false
+    property string before
+
+    function stand(password) {
+        text = before = password ? "*".repeat(password.length + 3) : ""
+        isEdited = false
+    }
+    function forget() { stand("") }
+
+    function firstNew(text) {
+        for (var i = 0; i < before.length && text[i] === before[i];) ++i
+        return text.length > before.length ? text[i] : ""
+    }
+
+    echoMode: TextInput.Password
+    isError: !activeFocus && text && text.trim().length < Executor.ProfilePasswordMinLength
+    errorMessage: qsTr("Password must be no less then %1 characters long").arg(Executor.ProfilePasswordMinLength)
+    onClearButtonPressed: {
+        before = ""
+        isEdited = true
+    }
+    onTextEdited: {
+        var typed = isEdited ? text : firstNew(text)
+        var allowed = !typed || Executor.validateProfilePassword(typed) !== Executor.Invalid
+        var cursor = textFieldItem.cursorPosition
+        if (!allowed) cursor -= text.length - before.length
+        text = before = allowed ? typed : isEdited ? before : ""
+        textFieldItem.cursorPosition = Math.min(cursor, text.length)
+        isEdited = true
+    }
+}
