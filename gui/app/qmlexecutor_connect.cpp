@@ -125,11 +125,5 @@ bool QmlExecutor::askUserToTouchIButton() {
 }
 
 void QmlExecutor::askiButtonMessage() {
-    bool ready = checkiButton() == 0;
-    if (!ready) {
-        emit showIButtonRequest(tr("Touch identificator..."));
-        ready = awaitIButton(*this, 1s);
-        emit closeIButtonRequest();
-    }
-    executor_->setiButtonReadyness(ready);
+    executor_->setiButtonReadyness(askForIButton(*this, *this, 1s));
 }

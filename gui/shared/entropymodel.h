@@ -48,8 +48,8 @@ signals:
     void entropyCanceled();
 
 protected:
-    /// Of the last collection; empty after one that gave none.
-    const KvrSecContainer& nextSeed() const { return nextSeed_; }
+    /// That of the last collection, once.
+    KvrSecContainer takeSeed() { return std::exchange(nextSeed_, {}); }
 
 private:
     void showTarget();

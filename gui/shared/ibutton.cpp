@@ -1,5 +1,6 @@
 #include "gui/shared/ibutton.h"
 
+#include <QCoreApplication>
 #include <QEventLoop>
 #include <QTimer>
 
@@ -15,4 +16,8 @@ bool awaitIButton(const iButtonUi& reader, std::chrono::milliseconds limit) {
     QTimer::singleShot(limit, &loop, &QEventLoop::quit);
     loop.exec();
     return reader.checkiButton() == 0;
+}
+
+QString requestForIButton() {
+    return QCoreApplication::translate("iButton", "Touch identificator...");
 }

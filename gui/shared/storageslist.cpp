@@ -80,11 +80,7 @@ QVariantMap StoragesList::get(int row, bool keys_list) const {
 }
 
 int StoragesList::askiButton() const {
-    if (checkiButton() == 0) return 0;
-    emit showIButtonRequest(tr("Touch identificator..."));
-    const bool touched = awaitIButton(*this, 1s);
-    emit closeIButtonRequest();
-    return touched ? 0 : -1;
+    return askForIButton(*this, *this, 1s) ? 0 : -1;
 }
 
 const StoragesList::StorageInfo* StoragesList::storage(int row) const {
