@@ -1,12 +1,18 @@
 #include "gui/models/registration.h"
 
+#include "gui/models/generalsettingsmodel.h"
+#include "gui/models/proxysettingsmodel.h"
 #include "gui/models/requestmodel.h"
 #include "gui/models/storagesmodel.h"
+#include "gui/models/tlssettingsmodel.h"
 #include "gui/shared/entropymodel.h"
 #include "gui/shared/qmltypes.h"
 
 void registerModels() {
     registerModel<EntropyModel>("EntropyModel");
+    registerModel<GeneralSettingsModel>("GeneralSettingsModel");
+    registerModel<ProxySettingsModel>("ProxySettingsModel");
     registerModel<RequestModel>("RequestModel");
     registerModel<StoragesModel>("StoragesModel");
+    registerModel<TlsSettingsModel>("TlsSettingsModel");
 }

@@ -1,0 +1,85 @@
+#include "gui/models/proxysettingsmodel.h"
+
+#include <QFileInfo>
+#include <utility>
+
+#include "gui/app/executor.h"
+
+namespace Command = UserInterface::Command;
+namespace Param = UserInterface::Param;
+
+namespace {
+
+constexpr const char* authTypes[] = {"Automatic", "No authentication", "Basic", "Ntlm",
+                                     "Negotiate"};
+
+}  // namespace
+
+ProxySettingsModel::ProxySettingsModel(QObject* parent) : QObject(parent) {
+    for (const auto changed :
+         {&QFileSystemWatcher::fileChanged, &QFileSystemWatcher::directoryChanged})
+        connect(&watcher_, changed, this, &ProxySettingsModel::refresh);
+    refresh();
+}
+
+/// The file is replaced as a whole, which ends the watch of it. While there is none, its folder
+/// tells when it comes.
+void ProxySettingsModel::watch() {
+    const QString file = qt(ProxySettings().getPath());
+    if (watcher_.files().contains(file) || watcher_.addPath(file)) {
+        if (!watcher_.directories().empty()) watcher_.removePaths(watcher_.directories());
+        return;
+    }
+    if (watcher_.directories().empty()) watcher_.addPath(QFileInfo(file).path());
+}
+
+void ProxySettingsModel::refresh() {
+    watch();
+    ProxySettings file;
+    damaged_ = file.load() == LoadResult::Damaged;
+    stored_ = file.getData();
+    settings::tellChanges(*this, [this] { data_ = stored_; });
+}
+
+int ProxySettingsModel::getProxyAuthType() const {
+    const QString type = qt(data_.auth_type);
+    for (const int known : {AUTOMATIC, BASIC, NTLM, NEGOTIATE})
+        if (type.compare(authTypes[known], Qt::CaseInsensitive) == 0) return known;
+    return NO_AUTHENTICATION;
+}
+
+void ProxySettingsModel::setProxyAuthType(int type) {
+    // Another spelling of the same type is no change.
+    if (type == getProxyAuthType()) return;
+    data_.auth_type = authTypes[type >= AUTOMATIC && type <= NEGOTIATE ? type : NO_AUTHENTICATION];
+}
+
+void ProxySettingsModel::setUseCurrentSessionCredentials(bool use) {
+    if (std::exchange(data_.use_current_session_credentials, use) != use)
+        emit useCurrentSessionCredentialsChanged();
+}
+
+int ProxySettingsModel::save() {
+    if (data_ == stored_) return 0;
+    if (damaged_) return -14;
+    UserInterface::ParameterBag bag;
+    bag.setParam(Param::UseSystemProxy, data_.get_proxy_from_system);
+    bag.setParam(Param::UseProxy, data_.enabled);
+    bag.setParam(Param::UseSessionCredentials, data_.use_current_session_credentials);
+    bag.setParam(Param::ProxyPort, data_.port);
+    bag.setParam(Param::ProxyExceptions, data_.exceptions);
+    bag.setParam(Param::ProxyAddress, data_.address);
+    bag.setParam(Param::ProxyDomain, data_.auth_domain);
+    bag.setParam(Param::ProxyLogin, data_.auth_login);
+    bag.setParam(Param::ProxyPassword, data_.auth_password);
+    bag.setParam(Param::ProxyAuthType, std::string(authTypes[getProxyAuthType()]));
+    return Executor::instance()->run(Command::SetProxy, bag);
+}
+
+bool ProxySettingsModel::resetProxyPassword() {
+    UserInterface::ParameterBag bag;
+    if (Executor::instance()->run(Command::ResetProxyPassword, bag) != 0) return false;
+    data_.auth_password.clear();
+    stored_.auth_password.clear();
+    return true;
+}
