@@ -4,6 +4,7 @@
 #include "gui/models/proxysettingsmodel.h"
 #include "gui/models/requestmodel.h"
 #include "gui/models/storagesmodel.h"
+#include "gui/models/tlsresourcesmodel.h"
 #include "gui/models/tlssettingsmodel.h"
 #include "gui/shared/entropymodel.h"
 #include "gui/shared/qmltypes.h"
@@ -14,5 +15,6 @@ void registerModels() {
     registerModel<ProxySettingsModel>("ProxySettingsModel");
     registerModel<RequestModel>("RequestModel");
     registerModel<StoragesModel>("StoragesModel");
+    registerModel<TlsResourcesModel>("TlsResourcesModel");
     registerModel<TlsSettingsModel>("TlsSettingsModel");
 }
