@@ -90,6 +90,7 @@ protected:
 };
 
 TEST_F(ResourcesTest, AreATreeAndAList) {
+    service_.reset();  // its answers would mix with those of the test
     setServers({{7, "office", "gw.ru"}, {0, "nobody", "x"}, {8, "", "gw2.ru"}});
     store({{resource(1, "mail", 7, 1), resource(2, "own", 0, 5), resource(3, "lost", 9, 1)},
            {resource(1, "ssh", 8, 2)}});
