@@ -1,14 +1,13 @@
 #include "qmlkit/screentest/screentest.h"
 
-#include <QAccessible>
 #include <QDir>
 #include <QOpenGLContext>
-#include <QQuickItem>
 #include <QQuickWindow>
 #include <QSet>
 #include <QTest>
 
 #include "common/api.h"
+#include "qmlkit/screentest/items.h"
 
 /// Qt leaves much to the end of the process, among which leaks of ours would not be seen.
 extern "C" KVR_API const char* __asan_default_options() {
@@ -43,10 +42,7 @@ struct Told {
 };
 
 Told told(QQuickItem* item) {
-    for (const QObject* child : item->children())
-        if (isA(child, "QQuickAccessibleAttached") && child->property("ignored").toBool())
-            return {};
-    auto* interface = QAccessible::queryAccessibleInterface(item);
+    auto* interface = spoken(item);
     if (!interface) return {};
     // Passwords have a description only.
     return {interface->role(),
@@ -82,12 +78,6 @@ QQuickItem* attended(QQuickWindow& window) {
     for (auto* item = window.activeFocusItem(); item; item = item->parentItem())
         if (isA(item, "QQuickPopupItem")) return item;
     return window.contentItem();
-}
-
-void collect(QQuickItem* item, QList<QQuickItem*>& items) {
-    if (!item->isVisible() || isA(item, "QQuickOverlay")) return;
-    items += item;
-    for (auto* child : item->childItems()) collect(child, items);
 }
 
 bool isCutOff(const QQuickItem* text, const QQuickWindow& window) {
@@ -149,6 +139,8 @@ void photograph(QQuickWindow& window, const std::string& name) {
 }  // namespace
 
 bool prepare() {
+    // Fields that exist by then would forget how they are called.
+    QAccessible::setActive(true);
     if (!look().contains("software")) return QOpenGLContext().create();
     QQuickWindow::setSceneGraphBackend(QSGRendererInterface::Software);
     return true;
@@ -163,7 +155,6 @@ bool isDark() {
 }
 
 Inspector::Inspector() {
-    QAccessible::setActive(true);
     complaints.clear();
     qInstallMessageHandler(complain);
 }

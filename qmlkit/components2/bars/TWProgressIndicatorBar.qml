@@ -13,12 +13,12 @@ T.Container {
     contentItem: Item {
         RowLayout {
             id: steps
-            width: Math.min(parent.width, implicitWidth)
-            height: parent.height
+            anchors.fill: parent
             spacing: 0
             Repeater {
                 model: control.contentModel
             }
+            Item { Layout.fillWidth: true }
         }
     }
 }

@@ -1,0 +1,50 @@
+import QtQuick 2.15
+import QtQuick.Layouts 1.15
+import QtQuick.Templates 2.15 as T
+import QtQuick.Window 2.15
+import twcomponents 2.0
+import "../parts"
+
+// A column that may be higher than its place. It scrolls to whatever gets the focus; where there is
+// only text, arrow keys scroll.
+Flickable {
+    id: control
+
+    default property alias items: column.data
+    property alias spacing: column.spacing
+    property real padding: 16
+    property bool textOnly: false
+
+    readonly property Item focused: Window.activeFocusItem
+
+    implicitWidth: column.implicitWidth + 2 * padding
+    implicitHeight: contentHeight
+    contentHeight: column.implicitHeight + 2 * padding
+    clip: contentHeight > height
+    boundsBehavior: Flickable.StopAtBounds
+    activeFocusOnTab: textOnly && clip
+    Keys.onUpPressed: mark.decrease()
+    Keys.onDownPressed: mark.increase()
+    T.ScrollBar.vertical: ScrollMark { id: mark }
+
+    onFocusedChanged: {
+        for (var item = focused; item && item !== column;) item = item.parent
+        if (!item) return
+        var top = focused.mapToItem(contentItem, 0, 0).y - padding
+        var bottom = top + focused.height + 2 * padding
+        contentY = Math.max(0, Math.min(Math.max(contentY, bottom - height), top))
+    }
+
+    ColumnLayout {
+        id: column
+        x: control.padding
+        y: control.padding
+        width: control.width - 2 * control.padding
+        spacing: 16
+    }
+    FocusRing {
+        parent: control
+        anchors.margins: 2
+        visible: control.activeFocus
+    }
+}

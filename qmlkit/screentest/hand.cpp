@@ -1,0 +1,106 @@
+#include "qmlkit/screentest/hand.h"
+
+#include <QQuickWindow>
+#include <QTest>
+#include <stdexcept>
+
+#include "qmlkit/screentest/items.h"
+
+namespace screentest {
+
+namespace {
+
+constexpr int patience = 3000;  // milliseconds
+
+QString nameOf(QQuickItem* item) {
+    const auto* interface = spoken(item);
+    if (!interface) return {};
+    const QString name = interface->text(QAccessible::Name);
+    return name.isEmpty() ? interface->text(QAccessible::Description) : name;
+}
+
+/// Rows of a table are named by all their cells.
+bool isCalled(QQuickItem* item, const QString& name) {
+    const QString own = nameOf(item);
+    return own == name || own.split(", ").contains(name);
+}
+
+QPointF middle(const QQuickItem& item) {
+    return item.mapToScene({item.width() / 2, item.height() / 2});
+}
+
+bool isInSight(const QQuickItem& item) {
+    for (const auto* parent = item.parentItem(); parent; parent = parent->parentItem())
+        if (parent->clip() && !parent->contains(parent->mapFromScene(middle(item)))) return false;
+    return true;
+}
+
+}  // namespace
+
+QQuickItem* Hand::see(const QString& name) const {
+    QList<QQuickItem*> items;
+    collect(window_.contentItem(), items, true);
+    const auto item = std::find_if(items.rbegin(), items.rend(),
+                                   [&](QQuickItem* item) { return isCalled(item, name); });
+    return item == items.rend() ? nullptr : *item;
+}
+
+bool Hand::canUse(const QString& name) const {
+    const auto* item = see(name);
+    return item && item->isEnabled();
+}
+
+bool Hand::reads(const QString& text) {
+    QList<QQuickItem*> items;
+    collect(window_.contentItem(), items, true);
+    return std::any_of(items.begin(), items.end(), [&](const QQuickItem* item) {
+        return item->property("text").toString().contains(text);
+    });
+}
+
+bool Hand::awaits(const QString& text) {
+    return QTest::qWaitFor([&] { return reads(text); }, patience);
+}
+
+QPoint Hand::reach(const QString& name) {
+    if (!QTest::qWaitFor([&] { return canUse(name); }, patience))
+        throw std::runtime_error("can't be used: " + name.toStdString());
+    auto* const item = see(name);
+    if (!isInSight(*item)) item->forceActiveFocus(Qt::TabFocusReason);
+    for (QPointF place; place != middle(*item);) {
+        place = middle(*item);
+        QTest::qWait(30);
+    }
+    return middle(*item).toPoint();
+}
+
+void Hand::press(const QString& name) {
+    QTest::mouseClick(&window_, Qt::LeftButton, {}, reach(name));
+    QTest::qWait(0);
+}
+
+void Hand::pressTwice(const QString& name) {
+    const QPoint place = reach(name);
+    QTest::mouseClick(&window_, Qt::LeftButton, {}, place);
+    QTest::mouseDClick(&window_, Qt::LeftButton, {}, place);
+    QTest::qWait(0);
+}
+
+void Hand::press(Qt::Key key, Qt::KeyboardModifiers modifiers) {
+    QTest::keyClick(&window_, key, modifiers);
+}
+
+void Hand::type(const QString& field, const QString& text) {
+    press(field);
+    press(Qt::Key_A, Qt::ControlModifier);
+    press(Qt::Key_Backspace);
+    for (const QChar letter : text)
+        QTest::sendKeyEvent(QTest::Click, &window_, Qt::Key_unknown, QString(letter), {});
+}
+
+void Hand::choose(const QString& comboBox, const QString& row) {
+    press(comboBox);
+    press(row);
+}
+
+}  // namespace screentest
