@@ -25,17 +25,385 @@
     </message>
 </context>
 <context>
+    <name>CDPCertificatePage</name>
+    <message>
+        <source>Confirmation</source>
+        <translation>Подтверждение</translation>
+    </message>
+    <message>
+        <source>Do you really want to delete the selected CDP?</source>
+        <translation>Удалить выбранную точку распространения?</translation>
+    </message>
+    <message>
+        <source>Remove</source>
+        <translation>Удалить</translation>
+    </message>
+    <message>
+        <source>Add</source>
+        <translation>Добавить</translation>
+    </message>
+    <message>
+        <source>Edit</source>
+        <translation>Изменить</translation>
+    </message>
+    <message>
+        <source>Refresh</source>
+        <translation>Обновить</translation>
+    </message>
+    <message>
+        <source>Load</source>
+        <translation>Загрузить</translation>
+    </message>
+    <message>
+        <source>Import</source>
+        <translation>Импортировать</translation>
+    </message>
+    <message>
+        <source>CDP not found</source>
+        <translation>Точки распространения не найдены</translation>
+    </message>
+    <message>
+        <source>Added</source>
+        <translation>Добавил</translation>
+    </message>
+    <message>
+        <source>All</source>
+        <translation>Все</translation>
+    </message>
+    <message>
+        <source>User</source>
+        <translation>Пользователь</translation>
+    </message>
+    <message>
+        <source>From certificate</source>
+        <translation>Из сертификата</translation>
+    </message>
+    <message>
+        <source>Issuer</source>
+        <translation>Издатель</translation>
+    </message>
+    <message>
+        <source>URL</source>
+        <translation>URL</translation>
+    </message>
+    <message>
+        <source>CRL status</source>
+        <translation>Состояние CRL</translation>
+    </message>
+    <message>
+        <source>Are you sure want to change CDP address?</source>
+        <translation>Изменить адрес точки распространения?</translation>
+    </message>
+    <message>
+        <source>OK</source>
+        <translation>ОК</translation>
+    </message>
+    <message>
+        <source>Edit CDP</source>
+        <translation>Изменение точки распространения</translation>
+    </message>
+    <message>
+        <source>Add CDP</source>
+        <translation>Добавление точки распространения</translation>
+    </message>
+    <message>
+        <source>Save</source>
+        <translation>Сохранить</translation>
+    </message>
+    <message>
+        <source>Address already exist</source>
+        <translation>Такой адрес уже есть</translation>
+    </message>
+</context>
+<context>
     <name>CertImportMasterPanel</name>
     <message>
-        <source>Certificate import</source>
-        <translation>Импорт сертификата</translation>
+        <source>Certificate request form wizard</source>
+        <translation>Мастер запроса сертификата</translation>
+    </message>
+    <message>
+        <source>Certificate</source>
+        <translation>Сертификат</translation>
+    </message>
+    <message>
+        <source>Key container</source>
+        <translation>Ключевой контейнер</translation>
+    </message>
+    <message>
+        <source>Import</source>
+        <translation>Импортировать</translation>
+    </message>
+    <message>
+        <source>Certificate import cancellation</source>
+        <translation>Отмена импорта сертификата</translation>
+    </message>
+    <message>
+        <source>Are you sure want to cancel certificate import?</source>
+        <translation>Отменить импорт сертификата?</translation>
     </message>
 </context>
 <context>
     <name>CertificatePanel</name>
     <message>
-        <source>Certificate</source>
-        <translation>Сертификат</translation>
+        <source>Certificate data</source>
+        <translation>Данные сертификата</translation>
+    </message>
+    <message>
+        <source>Subject: </source>
+        <translation>Владелец: </translation>
+    </message>
+    <message>
+        <source>Serial number: </source>
+        <translation>Серийный номер: </translation>
+    </message>
+    <message>
+        <source>Issuer: </source>
+        <translation>Издатель: </translation>
+    </message>
+    <message>
+        <source>Validity period: </source>
+        <translation>Срок действия: </translation>
+    </message>
+    <message>
+        <source>%1 - %2</source>
+        <translation>%1 – %2</translation>
+    </message>
+    <message>
+        <source>Status: </source>
+        <translation>Состояние: </translation>
+    </message>
+    <message>
+        <source>Close</source>
+        <translation>Закрыть</translation>
+    </message>
+</context>
+<context>
+    <name>CertificateParamertersTab</name>
+    <message>
+        <source>Surname</source>
+        <translation>Фамилия</translation>
+    </message>
+    <message>
+        <source>Name middlename</source>
+        <translation>Имя, отчество</translation>
+    </message>
+    <message>
+        <source>Common name</source>
+        <translation>Общее имя</translation>
+    </message>
+    <message>
+        <source>Organization</source>
+        <translation>Организация</translation>
+    </message>
+    <message>
+        <source>Subdivision</source>
+        <translation>Подразделение</translation>
+    </message>
+    <message>
+        <source>Position</source>
+        <translation>Должность</translation>
+    </message>
+    <message>
+        <source>Country</source>
+        <translation>Страна</translation>
+    </message>
+    <message>
+        <source>Region</source>
+        <translation>Регион</translation>
+    </message>
+    <message>
+        <source>Locality</source>
+        <translation>Населённый пункт</translation>
+    </message>
+    <message>
+        <source>Street, house</source>
+        <translation>Улица, дом</translation>
+    </message>
+    <message>
+        <source>E-mail</source>
+        <translation>Электронная почта</translation>
+    </message>
+    <message>
+        <source>INN</source>
+        <translation>ИНН</translation>
+    </message>
+    <message>
+        <source>SNILS</source>
+        <translation>СНИЛС</translation>
+    </message>
+    <message>
+        <source>OGRN</source>
+        <translation>ОГРН</translation>
+    </message>
+    <message>
+        <source>ORGRNIP</source>
+        <translation>ОГРНИП</translation>
+    </message>
+    <message>
+        <source>Please fill in all the required fields. Note that the data in all the fields 
+must be official without abbreviations</source>
+        <translation>Заполните все обязательные поля. Данные во всех полях 
+должны быть официальными, без сокращений</translation>
+    </message>
+    <message>
+        <source>Subejct type</source>
+        <translation>Тип владельца</translation>
+    </message>
+    <message>
+        <source>Arbitrary type</source>
+        <translation>Произвольный</translation>
+    </message>
+    <message>
+        <source>Natural person</source>
+        <translation>Физическое лицо</translation>
+    </message>
+    <message>
+        <source>Natural person with power of attorney from judical person</source>
+        <translation>Физическое лицо по доверенности юридического лица</translation>
+    </message>
+    <message>
+        <source>Individual entrepreneur</source>
+        <translation>Индивидуальный предприниматель</translation>
+    </message>
+    <message>
+        <source>Judical person</source>
+        <translation>Юридическое лицо</translation>
+    </message>
+    <message>
+        <source>Name</source>
+        <translation>Имя, отчество</translation>
+    </message>
+    <message>
+        <source>00 and %1 digits</source>
+        <translation>00 и ещё %1 цифр</translation>
+    </message>
+    <message>
+        <source>%1 digits</source>
+        <translation>Должно быть %1 цифр</translation>
+    </message>
+    <message>
+        <source>OGRNIP</source>
+        <translation>ОГРНИП</translation>
+    </message>
+</context>
+<context>
+    <name>CertificateSelectionTab</name>
+    <message>
+        <source>Filename</source>
+        <translation>Имя файла</translation>
+    </message>
+    <message>
+        <source>View</source>
+        <translation>Обзор</translation>
+    </message>
+    <message>
+        <source>PKCS#7 (.p7b) files may contain more than one certificate</source>
+        <translation>Файл PKCS#7 (.p7b) может содержать несколько сертификатов</translation>
+    </message>
+</context>
+<context>
+    <name>CertificateWindow</name>
+    <message>
+        <source>Apply</source>
+        <translation>Применить</translation>
+    </message>
+</context>
+<context>
+    <name>CertificatesPage</name>
+    <message>
+        <source>User</source>
+        <translation>Пользовательские</translation>
+    </message>
+    <message>
+        <source>Server</source>
+        <translation>Серверные</translation>
+    </message>
+    <message>
+        <source>Root</source>
+        <translation>Корневые</translation>
+    </message>
+    <message>
+        <source>CDP</source>
+        <translation>Точки распространения CRL</translation>
+    </message>
+</context>
+<context>
+    <name>CertificatesTab</name>
+    <message>
+        <source>Removing a certificate</source>
+        <translation>Удаление сертификата</translation>
+    </message>
+    <message>
+        <source>Are you sure you want to delete the selected certificate?</source>
+        <translation>Удалить выбранный сертификат?</translation>
+    </message>
+    <message>
+        <source>Request</source>
+        <translation>Запросить</translation>
+    </message>
+    <message>
+        <source>Refresh</source>
+        <translation>Обновить</translation>
+    </message>
+    <message>
+        <source>Import</source>
+        <translation>Импортировать</translation>
+    </message>
+    <message>
+        <source>Delete</source>
+        <translation>Удалить</translation>
+    </message>
+    <message>
+        <source>User certificates not found</source>
+        <translation>Пользовательские сертификаты не найдены</translation>
+    </message>
+    <message>
+        <source>Root certificates not found</source>
+        <translation>Корневые сертификаты не найдены</translation>
+    </message>
+    <message>
+        <source>Server certificates not found</source>
+        <translation>Серверные сертификаты не найдены</translation>
+    </message>
+    <message>
+        <source>Issued to</source>
+        <translation>Кому выдан</translation>
+    </message>
+    <message>
+        <source>Status</source>
+        <translation>Состояние</translation>
+    </message>
+    <message>
+        <source>Status CRL</source>
+        <translation>Состояние CRL</translation>
+    </message>
+    <message>
+        <source>Certificate import</source>
+        <translation>Импорт сертификата</translation>
+    </message>
+    <message>
+        <source>Certificate imported. Its root certificate is not installed. Would you like to import root certificate?</source>
+        <translation>Сертификат импортирован. Его корневой сертификат не установлен. Импортировать корневой сертификат?</translation>
+    </message>
+    <message>
+        <source>Certificate imported. Found root certificate in file &quot;%1&quot;, import it?</source>
+        <translation>Сертификат импортирован. В файле «%1» найден корневой сертификат. Импортировать его?</translation>
+    </message>
+    <message>
+        <source>Root certificate import</source>
+        <translation>Импорт корневого сертификата</translation>
+    </message>
+    <message>
+        <source>Wrong root certificate selected. Select another?</source>
+        <translation>Выбран не тот корневой сертификат. Выбрать другой?</translation>
+    </message>
+    <message>
+        <source>Yes</source>
+        <translation>Да</translation>
+    </message>
+    <message>
+        <source>No</source>
+        <translation>Нет</translation>
     </message>
 </context>
 <context>
@@ -74,6 +442,60 @@
     <message>
         <source>No</source>
         <translation>Нет</translation>
+    </message>
+</context>
+<context>
+    <name>CrlPanel</name>
+    <message>
+        <source>CRL data</source>
+        <translation>Данные CRL</translation>
+    </message>
+    <message>
+        <source>CDP: </source>
+        <translation>Точка распространения: </translation>
+    </message>
+    <message>
+        <source>Issuer: </source>
+        <translation>Издатель: </translation>
+    </message>
+    <message>
+        <source>Validity period: </source>
+        <translation>Срок действия: </translation>
+    </message>
+    <message>
+        <source>Close</source>
+        <translation>Закрыть</translation>
+    </message>
+</context>
+<context>
+    <name>CryptoVendorTab</name>
+    <message>
+        <source>Cryptographic Service Provider</source>
+        <translation>Криптопровайдер</translation>
+    </message>
+    <message>
+        <source>Request type</source>
+        <translation>Тип запроса</translation>
+    </message>
+    <message>
+        <source>Request for access server 3.X (AS 3.X)</source>
+        <translation>Для сервера доступа 3.X (СД 3.X)</translation>
+    </message>
+    <message>
+        <source>Request for access server 4.X (AS 4.X or CA)</source>
+        <translation>Для сервера доступа 4.X (СД 4.X или УЦ)</translation>
+    </message>
+    <message>
+        <source>Keys using</source>
+        <translation>Использование ключей</translation>
+    </message>
+    <message>
+        <source>Standard set</source>
+        <translation>Стандартный набор</translation>
+    </message>
+    <message>
+        <source>Extended set</source>
+        <translation>Расширенный набор</translation>
     </message>
 </context>
 <context>
@@ -143,6 +565,15 @@
     </message>
 </context>
 <context>
+    <name>DataCheckTab</name>
+    <message>
+        <source>Check the specified data and click &quot;Create&quot;. 
+To modify the data, click &quot;Back&quot;</source>
+        <translation>Проверьте данные и нажмите «Создать». 
+Чтобы изменить их, нажмите «Назад»</translation>
+    </message>
+</context>
+<context>
     <name>Entropy</name>
     <message>
         <source>Warning</source>
@@ -159,6 +590,130 @@
     <message>
         <source>Failed to update entropy seed</source>
         <translation>Не удалось обновить энтропию</translation>
+    </message>
+</context>
+<context>
+    <name>EntropyDialog</name>
+    <message>
+        <source>Entropy accumulation</source>
+        <translation>Накопление энтропии</translation>
+    </message>
+    <message>
+        <source>Cancel</source>
+        <translation>Отмена</translation>
+    </message>
+    <message>
+        <source>Point the mouse cursor at the target and press left button</source>
+        <translation>Наведите указатель мыши на мишень и нажмите левую кнопку</translation>
+    </message>
+</context>
+<context>
+    <name>ExtendedKeyAssignmentTab</name>
+    <message>
+        <source>Key appointment</source>
+        <translation>Назначение ключа</translation>
+    </message>
+    <message>
+        <source>Electronic signature</source>
+        <translation>Электронная подпись</translation>
+    </message>
+    <message>
+        <source>Non-repudiation</source>
+        <translation>Неотказуемость</translation>
+    </message>
+    <message>
+        <source>Key encryption</source>
+        <translation>Шифрование ключей</translation>
+    </message>
+    <message>
+        <source>Data encryption</source>
+        <translation>Шифрование данных</translation>
+    </message>
+    <message>
+        <source>Key negotiation</source>
+        <translation>Согласование ключей</translation>
+    </message>
+    <message>
+        <source>Certificate Signature Verification</source>
+        <translation>Проверка подписи сертификатов</translation>
+    </message>
+    <message>
+        <source>CRL signature verification</source>
+        <translation>Проверка подписи CRL</translation>
+    </message>
+    <message>
+        <source>Encryption in key agreement</source>
+        <translation>Шифрование при согласовании ключей</translation>
+    </message>
+    <message>
+        <source>Decryption in key agreement</source>
+        <translation>Расшифрование при согласовании ключей</translation>
+    </message>
+    <message>
+        <source>Extended key usage</source>
+        <translation>Расширенное использование ключа</translation>
+    </message>
+    <message>
+        <source>Server authentication</source>
+        <translation>Проверка подлинности сервера</translation>
+    </message>
+    <message>
+        <source>Client authentication</source>
+        <translation>Проверка подлинности клиента</translation>
+    </message>
+    <message>
+        <source>EDS of software components</source>
+        <translation>ЭП программных компонентов</translation>
+    </message>
+    <message>
+        <source>Email protection</source>
+        <translation>Защита электронной почты</translation>
+    </message>
+    <message>
+        <source>Signing trusted time stamps</source>
+        <translation>Подпись меток доверенного времени</translation>
+    </message>
+    <message>
+        <source>Signing OCSP responses</source>
+        <translation>Подпись ответов OCSP</translation>
+    </message>
+    <message>
+        <source>On</source>
+        <translation>Вкл.</translation>
+    </message>
+</context>
+<context>
+    <name>GetDefaultUserCertificateDialog</name>
+    <message>
+        <source>Choose default certificate</source>
+        <translation>Выбор сертификата по умолчанию</translation>
+    </message>
+    <message>
+        <source>Certificates</source>
+        <translation>Сертификаты</translation>
+    </message>
+    <message>
+        <source> (until %1)</source>
+        <translation> (до %1)</translation>
+    </message>
+    <message>
+        <source>Issued to: </source>
+        <translation>Выдан: </translation>
+    </message>
+</context>
+<context>
+    <name>GetUserCertificateDialog</name>
+    <message>
+        <source>Choose certificate</source>
+        <translation>Выбор сертификата</translation>
+    </message>
+    <message>
+        <source>Choose certificate for connect to the secured resource</source>
+        <translation>Выберите сертификат для подключения к защищённому ресурсу</translation>
+    </message>
+    <message>
+        <source>Certificate</source>
+        <translation>Сертификат</translation>
     </message>
 </context>
 <context>
@@ -198,6 +753,124 @@
     <message>
         <source>Skip</source>
         <translation>Пропустить</translation>
+    </message>
+</context>
+<context>
+    <name>KeyContainerSelectionTab</name>
+    <message>
+        <source>Container source</source>
+        <translation>Где ключ</translation>
+    </message>
+    <message>
+        <source>File system</source>
+        <translation>Файловая система</translation>
+    </message>
+    <message>
+        <source>Storage</source>
+        <translation>Хранилище</translation>
+    </message>
+    <message>
+        <source>Where is the private key?</source>
+        <translation>Где находится закрытый ключ?</translation>
+    </message>
+    <message>
+        <source>Filename</source>
+        <translation>Имя файла</translation>
+    </message>
+    <message>
+        <source>View</source>
+        <translation>Обзор</translation>
+    </message>
+    <message>
+        <source>Refresh</source>
+        <translation>Обновить</translation>
+    </message>
+    <message>
+        <source>Select key storage</source>
+        <translation>Выберите хранилище ключей</translation>
+    </message>
+    <message>
+        <source>Error</source>
+        <translation>Ошибка</translation>
+    </message>
+    <message>
+        <source>Failed to get list of key containers</source>
+        <translation>Не удалось получить список ключевых контейнеров</translation>
+    </message>
+    <message>
+        <source>List of containers</source>
+        <translation>Список контейнеров</translation>
+    </message>
+    <message>
+        <source>No Data</source>
+        <translation>Нет данных</translation>
+    </message>
+    <message>
+        <source>Container</source>
+        <translation>Контейнер</translation>
+    </message>
+</context>
+<context>
+    <name>KeyContainerTab</name>
+    <message>
+        <source>Key container name</source>
+        <translation>Имя ключевого контейнера</translation>
+    </message>
+    <message>
+        <source>Algorithm</source>
+        <translation>Алгоритм</translation>
+    </message>
+    <message>
+        <source>Request file name</source>
+        <translation>Имя файла запроса</translation>
+    </message>
+    <message>
+        <source>Name of the printable request form</source>
+        <translation>Печатная форма запроса</translation>
+    </message>
+    <message>
+        <source>Request file format</source>
+        <translation>Формат файла запроса</translation>
+    </message>
+    <message>
+        <source>Request file</source>
+        <translation>Файл запроса</translation>
+    </message>
+    <message>
+        <source>Set the request file and key container parameters</source>
+        <translation>Задайте параметры файла запроса и ключевого контейнера</translation>
+    </message>
+    <message>
+        <source>Key store</source>
+        <translation>Хранилище ключей</translation>
+    </message>
+    <message>
+        <source>Refresh</source>
+        <translation>Обновить</translation>
+    </message>
+    <message>
+        <source>Overview</source>
+        <translation>Обзор</translation>
+    </message>
+    <message>
+        <source>A file with the same name already exists!</source>
+        <translation>Файл с таким именем уже существует!</translation>
+    </message>
+    <message>
+        <source>Base64</source>
+        <translation>Base64</translation>
+    </message>
+    <message>
+        <source>Binary data</source>
+        <translation>Двоичные данные</translation>
+    </message>
+    <message>
+        <source>Certificate request form</source>
+        <translation>Печатная форма запроса</translation>
+    </message>
+    <message>
+        <source>Prepare a certificate request form</source>
+        <translation>Подготовить печатную форму запроса</translation>
     </message>
 </context>
 <context>
@@ -771,10 +1444,6 @@
         <translation>Приложите идентификатор и удерживайте его, пока не установится соединение</translation>
     </message>
     <message>
-        <source>Touch identificator...</source>
-        <translation>Приложите идентификатор...</translation>
-    </message>
-    <message>
         <source>CRL checking disabled</source>
         <translation>Проверка по спискам отозванных сертификатов отключена</translation>
     </message>
@@ -875,10 +1544,105 @@
     </message>
 </context>
 <context>
+    <name>RequestFinishDialog</name>
+    <message>
+        <source>Create a certificate request</source>
+        <translation>Создание запроса сертификата</translation>
+    </message>
+    <message>
+        <source>Close</source>
+        <translation>Закрыть</translation>
+    </message>
+    <message>
+        <source>The certificate request has been successfully created</source>
+        <translation>Запрос сертификата создан</translation>
+    </message>
+    <message>
+        <source>Open folder with printable form</source>
+        <translation>Открыть папку с печатной формой</translation>
+    </message>
+</context>
+<context>
     <name>RequestMasterPanel</name>
     <message>
-        <source>Certificate request</source>
-        <translation>Запрос на сертификат</translation>
+        <source>Attention</source>
+        <translation>Внимание</translation>
+    </message>
+    <message>
+        <source>The following files will be overwritten:</source>
+        <translation>Будут перезаписаны файлы:</translation>
+    </message>
+    <message>
+        <source>The following file will be overwritten:</source>
+        <translation>Будет перезаписан файл:</translation>
+    </message>
+    <message>
+        <source>Continue</source>
+        <translation>Продолжить</translation>
+    </message>
+    <message>
+        <source>Warning</source>
+        <translation>Предупреждение</translation>
+    </message>
+    <message>
+        <source>Failed to determine parameters of the display. Entropy collecting module may be displayed incorrectly</source>
+        <translation>Не удалось определить параметры экрана. Модуль накопления энтропии может отображаться неправильно</translation>
+    </message>
+    <message>
+        <source>Certificate request form wizard</source>
+        <translation>Мастер запроса сертификата</translation>
+    </message>
+    <message>
+        <source>Cryptographic provider</source>
+        <translation>Криптопровайдер</translation>
+    </message>
+    <message>
+        <source>Certificate parameters</source>
+        <translation>Параметры сертификата</translation>
+    </message>
+    <message>
+        <source>Key parameters</source>
+        <translation>Параметры ключа</translation>
+    </message>
+    <message>
+        <source>Request file and key container</source>
+        <translation>Файл запроса и ключевой контейнер</translation>
+    </message>
+    <message>
+        <source>Data validation</source>
+        <translation>Проверка данных</translation>
+    </message>
+    <message>
+        <source>Create</source>
+        <translation>Создать</translation>
+    </message>
+    <message>
+        <source>Certificate request cancellation</source>
+        <translation>Отмена запроса сертификата</translation>
+    </message>
+    <message>
+        <source>Are you sure want to cancel certificate request creation?</source>
+        <translation>Отменить создание запроса сертификата?</translation>
+    </message>
+    <message>
+        <source>Entropy generation failed</source>
+        <translation>Ошибка накопления энтропии</translation>
+    </message>
+    <message>
+        <source>Failed to update entropy seed</source>
+        <translation>Не удалось обновить энтропию</translation>
+    </message>
+    <message>
+        <source>Enter PIN</source>
+        <translation>Введите PIN-код</translation>
+    </message>
+    <message>
+        <source>Key container password</source>
+        <translation>Пароль ключевого контейнера</translation>
+    </message>
+    <message>
+        <source>PIN</source>
+        <translation>PIN-код</translation>
     </message>
 </context>
 <context>
@@ -1041,13 +1805,6 @@
     </message>
 </context>
 <context>
-    <name>StoragesList</name>
-    <message>
-        <source>Touch identificator...</source>
-        <translation>Приложите идентификатор...</translation>
-    </message>
-</context>
-<context>
     <name>StoragesPanel</name>
     <message>
         <source>Selecting a key store</source>
@@ -1087,6 +1844,13 @@
     <message>
         <source>Password must be no less then %1 characters long</source>
         <translation>Пароль должен содержать не менее %1 символов</translation>
+    </message>
+</context>
+<context>
+    <name>SubjectField</name>
+    <message>
+        <source>It is necessary to fill in</source>
+        <translation>Необходимо заполнить</translation>
     </message>
 </context>
 <context>
@@ -1171,6 +1935,69 @@
     </message>
 </context>
 <context>
+    <name>UserCertImportDialog</name>
+    <message>
+        <source>Certificate import</source>
+        <translation>Импорт сертификата</translation>
+    </message>
+    <message>
+        <source>Import</source>
+        <translation>Импортировать</translation>
+    </message>
+    <message>
+        <source>Certificate</source>
+        <translation>Сертификат</translation>
+    </message>
+    <message>
+        <source>Storage</source>
+        <translation>Хранилище</translation>
+    </message>
+    <message>
+        <source>Select key storage</source>
+        <translation>Выберите хранилище ключей</translation>
+    </message>
+    <message>
+        <source>Refresh</source>
+        <translation>Обновить</translation>
+    </message>
+    <message>
+        <source>Key container</source>
+        <translation>Ключевой контейнер</translation>
+    </message>
+    <message>
+        <source>Error</source>
+        <translation>Ошибка</translation>
+    </message>
+    <message>
+        <source>Failed to get list of key containers</source>
+        <translation>Не удалось получить список ключевых контейнеров</translation>
+    </message>
+    <message>
+        <source>Close</source>
+        <translation>Закрыть</translation>
+    </message>
+    <message>
+        <source>Warning</source>
+        <translation>Предупреждение</translation>
+    </message>
+    <message>
+        <source>Certificate will not be imported. You can import certificate manually later. Continue?</source>
+        <translation>Сертификат не будет импортирован. Позже его можно импортировать вручную. Продолжить?</translation>
+    </message>
+    <message>
+        <source>Confirm</source>
+        <translation>Подтвердить</translation>
+    </message>
+    <message>
+        <source>Return to import</source>
+        <translation>Вернуться к импорту</translation>
+    </message>
+    <message>
+        <source>Stop import</source>
+        <translation>Прервать импорт</translation>
+    </message>
+</context>
+<context>
     <name>WindowDialog</name>
     <message>
         <source>Yes</source>
@@ -1179,6 +2006,36 @@
     <message>
         <source>No</source>
         <translation>Нет</translation>
+    </message>
+</context>
+<context>
+    <name>Wizard</name>
+    <message>
+        <source>Yes</source>
+        <translation>Да</translation>
+    </message>
+    <message>
+        <source>No</source>
+        <translation>Нет</translation>
+    </message>
+    <message>
+        <source>Next</source>
+        <translation>Далее</translation>
+    </message>
+    <message>
+        <source>Cancel</source>
+        <translation>Отмена</translation>
+    </message>
+    <message>
+        <source>Back</source>
+        <translation>Назад</translation>
+    </message>
+</context>
+<context>
+    <name>iButton</name>
+    <message>
+        <source>Touch identificator...</source>
+        <translation>Приложите идентификатор...</translation>
     </message>
 </context>
 <context>

@@ -1,16 +1,21 @@
 import twcomponents 2.0
 
-// Asks before something is done. Whatever doesn't confirm leaves it undone.
+// Asks before something is done. Whatever closes it without a confirmation is a refusal.
 TWPopup {
     property var action
     property var refusal  // may be null
 
-    footerType: TWPopupFooterType.TwoButton
-    onFirstButtonClicked: end(action)
-    onSecondButtonClicked: end(refusal)
+    property bool isConfirmed: false
 
-    function end(todo) {
+    footerType: TWPopupFooterType.TwoButton
+    onFirstButtonClicked: {
+        isConfirmed = true
         close()
-        if (todo) todo()
+    }
+    onSecondButtonClicked: close()
+    onClosed: {
+        var answer = isConfirmed ? action : refusal
+        isConfirmed = false
+        if (answer) answer()
     }
 }

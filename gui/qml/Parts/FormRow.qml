@@ -8,7 +8,9 @@ RowLayout {
 
     default property Item control
     property string text
+    property real labelWidth: 0  // 0: all that the others leave
     property real controlWidth: 250
+    property alias link: link  // what else can be done, if it has a text
 
     Layout.fillWidth: true
     spacing: 16
@@ -19,7 +21,8 @@ RowLayout {
     }
 
     TWText {
-        Layout.fillWidth: true
+        Layout.fillWidth: !labelWidth
+        Layout.preferredWidth: labelWidth
         Layout.alignment: Qt.AlignTop
         Layout.topMargin: 8
         type: TWTextType.Small
@@ -33,5 +36,17 @@ RowLayout {
 
         // Switches keep their size.
         Binding { target: row.control; property: "width"; value: place.width; when: !row.control.checkable }
+    }
+    TWButton {
+        id: link
+        Layout.alignment: Qt.AlignTop
+        Layout.preferredHeight: 32
+        visible: text
+        type: TWButtonType.LinkAccent
+        size: SizeTypes.XSmall
+    }
+    Item {
+        Layout.fillWidth: true
+        visible: labelWidth
     }
 }

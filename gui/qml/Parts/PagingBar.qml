@@ -7,6 +7,7 @@ TWToolBar {
     id: bar
 
     property TWTableView table
+    property bool countsFromOne: false  // an empty table is a page, too
 
     spacing: 4
 
@@ -24,8 +25,8 @@ TWToolBar {
     }
     TWText {
         Layout.leftMargin: 8
-        visible: table.numberOfPage > 0
-        text: table.currentPage + qsTr(" of ") + table.numberOfPage
+        visible: table.numberOfPage > 0 || countsFromOne
+        text: Math.max(1, table.currentPage) + qsTr(" of ") + Math.max(1, table.numberOfPage)
         color: ThemeState.currentTheme.muted
     }
     Item { Layout.fillWidth: true }

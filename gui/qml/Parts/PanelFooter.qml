@@ -7,6 +7,7 @@ Rectangle {
 
     property alias firstButton: first
     property alias secondButton: second
+    property real buttonWidth: first.visible && second.visible ? width / 2 : width
 
     signal accepted()
     signal rejected()
@@ -18,14 +19,14 @@ Rectangle {
     Row {
         TWButton {
             id: first
-            width: footer.width / (second.visible ? 2 : 1)
+            width: footer.buttonWidth
             size: SizeTypes.Large
             type: TWButtonType.Accent
             onClicked: footer.accepted()
         }
         TWButton {
             id: second
-            width: footer.width / (first.visible ? 2 : 1)
+            width: footer.buttonWidth
             size: SizeTypes.Large
             text: qsTr("Cancel")
             onClicked: footer.rejected()

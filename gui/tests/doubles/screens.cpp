@@ -41,6 +41,7 @@ void registerModules() {
 ExecutorDouble::ExecutorDouble() : Double(QmlExecutor::staticMetaObject) {
     results["applicationTitle"] = "Kavrel Velt Client";
     results["getShowSaveLabel"] = true;
+    results["isEntropyEnabled"] = true;
     results["errorString"] = "Something went wrong";
     results["validateProfilePassword"] = QmlExecutor::Acceptable;
     set("appVersion", "1.0");
@@ -48,6 +49,7 @@ ExecutorDouble::ExecutorDouble() : Double(QmlExecutor::staticMetaObject) {
     set("supportEmail", "support@example.ru");
     set("username", "ivanov");
     set("checkCrl", true);
+    set("modifyEnableMode", true);
     set("confirmConnectionReset", true);
     set("userActTimeout", 40);
     set("ProfilePasswordMinLength", 6);

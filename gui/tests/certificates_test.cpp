@@ -1,0 +1,98 @@
+// What the pages, panels and dialogs about certificates do, in front of doubles of everything
+// behind them.
+#include <gtest/gtest.h>
+
+#include <QTest>
+
+#include "gui/tests/doubles/screens.h"
+#include "qmlkit/screentest/hand.h"
+#include "qmlkit/tests/application.h"
+
+namespace {
+
+class Certificates : public testing::Test {
+protected:
+    Certificates() {
+        screens.window().show();
+        hand.press("Certificates");
+    }
+
+    /// What the model of that id was told to change.
+    std::string calls(const char* id) { return calls(screens[id]); }
+    std::string calls(QObject& model) {
+        QVariant calls;
+        QMetaObject::invokeMethod(&model, "takeCalls", Q_RETURN_ARG(QVariant, calls));
+        return calls.toString().toStdString();
+    }
+
+    Screens screens;
+    screentest::Hand hand{screens.window()};
+};
+
+TEST_F(Certificates, AreDeletedWhereverTheyAreByThen) {
+    hand.press("ООО «Ромашка»");
+    hand.press("Delete");
+    ASSERT_TRUE(hand.awaits("Are you sure you want to delete the selected certificate?"));
+    // Meanwhile another certificate is gone.
+    auto& model = screens["userCertsModel"];
+    auto stored = model.property("certificates").toList();
+    stored.removeFirst();
+    model.setProperty("certificates", stored);
+    hand.press("Delete");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return calls("userCertsModel") == "remove[1]"; }));
+}
+
+TEST_F(Certificates, MissingRootsAreAskedForUntilTheRightOneComes) {
+    auto& model = screens["userCertsModel"];
+    screens.executor.results["openFileDialog"] = "/tmp/root.cer";
+    QMetaObject::invokeMethod(&model, "signalRequestRootPath");
+    hand.press("Yes");
+    EXPECT_TRUE(QTest::qWaitFor(
+        [&] { return calls(model) == R"(provideRootCertForImport["/tmp/root.cer"])"; }));
+    QMetaObject::invokeMethod(&model, "signalWrongRootPath");
+    hand.awaits("Wrong root certificate selected. Select another?");
+    screens.window().close();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return calls(model) == "skipRootCertImporting[]"; }));
+}
+
+TEST_F(Certificates, ImportNeedsAKeyFromAStorage) {
+    screens.executor.results["openFileDialog"] = "/tmp/ivanov.cer";
+    screens.executor.results["guessProtocolVersionForKey"] = 4;
+    hand.press("Import");
+    hand.press("Next");
+    EXPECT_FALSE(hand.canUse("Import"));
+    hand.choose("Container source", "Storage");
+    hand.choose("Storage", "KINGSTON");
+    hand.press("petrov");
+    hand.press("Import");
+    EXPECT_EQ(
+        calls("userCertsModel"),
+        R"(appendCertWithKeyMatching["/tmp/ivanov.cer","/media/kingston",0,"petrov","",0,4])");
+}
+
+TEST_F(Certificates, DistributionPointsAreAddedOnceAndEncoded) {
+    hand.press("CDP");
+    hand.press("Add");
+    hand.type("URL", "http://crl.example.ru/TEST.crl");
+    hand.press("Save");
+    EXPECT_TRUE(hand.awaits("Address already exist"));
+    hand.type("URL", "http://[::1]/a@b.crl");
+    hand.press("Save");
+    EXPECT_EQ(calls("cdpModel"), R"(addCdpUrl["http://[::1]/a@b.crl"])");
+}
+
+TEST_F(Certificates, DownloadsOfListsDontBlockTheNextForEver) {
+    hand.press("CDP");
+    hand.press("Load");
+    EXPECT_FALSE(hand.canUse("Load"));
+    QMetaObject::invokeMethod(&screens["cdpModel"], "crlLoadingComplete");
+    EXPECT_TRUE(hand.canUse("Load"));
+    hand.press("Load");
+    hand.press("Refresh");
+    EXPECT_TRUE(hand.canUse("Load"));
+    screens["cdpModel"].setProperty("updateResult", -16);
+    hand.press("Load");
+    EXPECT_TRUE(hand.canUse("Load"));
+}
+
+}  // namespace

@@ -1,0 +1,129 @@
+// The way to a certificate request, as somebody goes it who has never seen it.
+#include <gtest/gtest.h>
+
+#include <QTest>
+
+#include "gui/tests/doubles/screens.h"
+#include "qmlkit/screentest/hand.h"
+#include "qmlkit/tests/application.h"
+
+namespace {
+
+class Request : public testing::Test {
+protected:
+    Request() {
+        screens.window().show();
+        for (auto* object : screens["certificateRequestMaster"].findChildren<QObject*>())
+            if (QByteArray(object->metaObject()->className()).startsWith("RequestModel"))
+                model = object;
+        hand.press("Certificates");
+        hand.press("Request");
+    }
+
+    std::string value(const char* property) const {
+        return model->property(property).toString().toStdString();
+    }
+    void fillIn(const QString& commonName) {
+        hand.press("Next");
+        hand.type("Common name", commonName);
+        hand.press("Next");
+    }
+    void click() {  // on the target, as often as needed
+        ASSERT_TRUE(hand.awaits("Point the mouse cursor at the target"));
+        model->setProperty("generating", false);
+        QMetaObject::invokeMethod(model, "entropyReady", Q_ARG(QVariant, "seed"));
+    }
+
+    Screens screens;
+    screentest::Hand hand{screens.window()};
+    QObject* model = nullptr;
+};
+
+TEST_F(Request, NeedsOnlyANameAndAPassword) {
+    hand.press("Next");
+    EXPECT_FALSE(hand.canUse("Next"));
+    hand.type("Common name", "Иванов/Иван ");
+    hand.press("Next");
+    hand.press("Next");
+    EXPECT_TRUE(hand.awaits("/home/ivanov/Иванов_Иван.req"));
+    hand.press("Create");
+    click();
+    hand.type("Password", "Secret1!");
+    hand.type("Confirm password", "Secret1!");
+    hand.press("OK");
+    EXPECT_TRUE(hand.awaits("Path to request file /home/ivanov/Иванов_Иван.req"));
+    EXPECT_EQ(value("commonName"), "Иванов/Иван");
+    EXPECT_EQ(value("countryName"), "RU");
+    EXPECT_EQ(value("ras"), "3");
+    EXPECT_EQ(value("ksType"), "2");
+    hand.press("Close");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return value("commonName").empty(); }));
+    EXPECT_EQ(screens["certificateRequestMaster"].property("state"), "close");
+}
+
+TEST_F(Request, OverwritesFilesOnlyWhenToldTo) {
+    model->setProperty("files", QStringList{"/home/ivanov/x.req", "/home/ivanov/x.html"});
+    fillIn("Petrov");
+    hand.type("Request file name", "/home/ivanov/x");
+    EXPECT_TRUE(hand.reads("A file with the same name already exists!"));
+    hand.press("Prepare a certificate request form");
+    hand.press("Next");
+    EXPECT_TRUE(
+        hand.awaits("The following files will be overwritten:\n"
+                    "/home/ivanov/x.req\n/home/ivanov/x.html"));
+    hand.press("Continue");
+    EXPECT_TRUE(hand.awaits("Check the specified data"));
+    EXPECT_EQ(value("requestFileName"), "/home/ivanov/x.req");
+    EXPECT_EQ(value("printableFormName"), "/home/ivanov/x.html");
+}
+
+TEST_F(Request, HoldsNothingThatItsFormHides) {
+    hand.press("Next");
+    hand.type("Surname", "Иванов");
+    hand.choose("Subejct type", "Judical person");
+    hand.type("Common name", "ООО «Ромашка»");
+    hand.type("INN", "7812345678");
+    for (const char* field : {"Region", "Locality", "Street, house"}) hand.type(field, "Москва");
+    EXPECT_FALSE(hand.canUse("Next"));
+    hand.type("OGRN", "1234567890123");
+    hand.press("Next");
+    EXPECT_EQ(value("surname"), "");
+    EXPECT_EQ(value("inn"), "007812345678");
+    EXPECT_EQ(value("subjectType"), "5");
+}
+
+TEST_F(Request, AsksForThePinOfATokenAndForgetsIt) {
+    fillIn("Petrov");
+    hand.choose("Key store", "Rutoken 0821");
+    hand.press("Next");
+    hand.type("PIN", "12345678");
+    hand.press("Continue");
+    EXPECT_TRUE(hand.awaits("Check the specified data"));
+    EXPECT_EQ(value("rutokenPin"), "12345678");
+    EXPECT_EQ(screens["storagesModel"].property("pin"), "");
+}
+
+TEST_F(Request, LeavesOutKeyUsagesUnlessWanted) {
+    hand.choose("Keys using", "Extended set");
+    fillIn("Petrov");
+    hand.press("Server authentication");
+    hand.press("Next");
+    EXPECT_EQ(value("serverAuthentication"), "true");
+    EXPECT_EQ(value("eSignature"), "true");
+    hand.press("Back");
+    hand.press("Back");
+    hand.press("Back");
+    hand.choose("Keys using", "Standard set");
+    EXPECT_EQ(value("serverAuthentication"), "false");
+}
+
+TEST_F(Request, StopsCollectingWhenNobodyCanSeeIt) {
+    fillIn("Petrov");
+    hand.press("Next");
+    hand.press("Create");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return value("generating") == "true"; }));
+    screens.window().hide();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return value("generating") == "false"; }));
+}
+
+}  // namespace
