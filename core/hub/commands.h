@@ -19,7 +19,8 @@ enum : int {
     ImportProfile = 17,  // ProfileFile, [FilePassword] [KeyPassword] [RasVersion]. Also answers
                          // 1341 (without a key) and 1345 (without a certificate).
     AddConnection = 18,  // Profile, Server, [Name] [TcpPort] [UdpPort] [Protocol] [Note] [Position]
-    ModifyConnection = 19,  // Profile, Name, [the same]
+                         // [ProxyAddress...]
+    ModifyConnection = 19,  // Profile, Name, [the same but for the proxy]
     DeleteConnection = 20,  // Profile, Name
     SetParameters = 12,  // [Name: the default profile; empty: none] [Password] [Pin] [LocalPort...]
     ResetParameters = 13,  // nothing

@@ -26,7 +26,6 @@
 #include "gui/app/enums.h"
 
 class Executor;
-struct ProxySettingsData;
 struct _Account;
 
 class QmlExecutor : public QObject, public iButtonUi {
@@ -378,8 +377,8 @@ private:
     template <typename Value>
     void prefer(Value& preference, Value value, void (QmlExecutor::*changed)(Value), int parameter);
 
-    // proxy
-    bool saveProxySettings(const ProxySettingsData& settings);
+    // export
+    bool exportSettingsImpl(const QString& path, ExportType type);
 
     Executor* const executor_;
 
@@ -390,6 +389,7 @@ private:
     bool storePassword_ = false, storePin_ = false;
     bool checkCrl_ = true;
     bool ended_ = false;
+    bool importing_ = false;
 
     int colorTheme_ = LightColorTheme;
     bool autoConnect_ = false, autoDisconnect_ = false, autoStart_ = false;

@@ -15,6 +15,7 @@ void QmlExecutor::dismissQuestion(int number) {
     if (number == 0 || number != questions.open()) return;
     // A closed window means no, and some have to be told so.
     if (questions.answer(answer::YesNo{false})) return;
+    if (questions.answer(answer::KeyBinding{})) return;
     if (questions.answer(answer::TlsCertificate{}))
         executor_->setTlsUserCert(-1);
     else if (questions.answer(answer::ConfigUpdate{}))

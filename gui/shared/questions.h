@@ -54,12 +54,12 @@ struct RootCertificate {
     int index;  // in its store, or -1
 };
 struct KeyBinding {  // the private key that belongs to an imported certificate
-    std::string storagePath;
-    KvrSecContainer storagePin;
-    int storageType;
-    int keyIndex;
-    std::string keyName;
-    int rasVersion;
+    std::string storagePath = {};
+    KvrSecContainer storagePin = {};
+    int storageType = 0;
+    int keyIndex = -1;  // none
+    std::string keyName = {};
+    int rasVersion = 0;
 };
 // These three go to the service on their own way; here they only end the question.
 struct TlsCertificate {};

@@ -37,6 +37,17 @@ bool apply(const ParameterBag& bag, ConnectionConfigStruct& connection) {
     return changed;
 }
 
+/// Only a new connection brings its proxy.
+_proxy_params proxyOf(const ParameterBag& bag) {
+    _proxy_params proxy;
+    proxy.address = bag.getStrValue(Param::ProxyAddress);
+    proxy.port = static_cast<std::uint16_t>(bag.getIntValue(Param::ProxyPort, 0));
+    if (bag.isParamExists(Param::ProxyAuthType)) proxy.auth = bag.getStrValue(Param::ProxyAuthType);
+    proxy.login = bag.getStrValue(Param::ProxyLogin);
+    proxy.password = bag.getStrValue(Param::ProxyPassword);
+    return proxy;
+}
+
 /// The place for what is to be the n-th.
 Connections::iterator place(Connections& connections, int position) {
     if (position <= 0 || static_cast<std::size_t>(position) > connections.size())
@@ -59,6 +70,7 @@ int HUI::addConnectionHandler(ParameterBag& bag) {
 
     ConnectionConfigStruct connection;
     connection.isTcp = true;
+    connection.proxy = proxyOf(bag);
     apply(bag, connection);
     if (connection.address.empty()) return -22;
     connection.name = bag.getStrValue(Param::Name);

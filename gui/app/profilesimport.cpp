@@ -1,0 +1,140 @@
+#include "gui/app/profilesimport.h"
+
+#include <nlohmann/json.hpp>
+
+#include "core/certs/certprocessor.h"
+#include "core/log/log.h"
+#include "core/messages/messages.h"
+#include "core/misc.h"
+
+using nlohmann::json;
+using UserInterface::ParameterBag;
+namespace Command = UserInterface::Command;
+namespace Param = UserInterface::Param;
+
+namespace {
+
+/// Takes the members of a record into a bag. A missing one throws, as does one of another type.
+class Reader {
+public:
+    explicit Reader(const json& record) : record_(record) {}
+
+    Reader& text(const char* key, int parameter) {
+        bag.setParam(parameter, record_.at(key).get<std::string>());
+        return *this;
+    }
+    template <typename Number = std::uint32_t>
+    Reader& number(const char* key, int parameter) {
+        bag.setParam(parameter, static_cast<std::int32_t>(record_.at(key).get<Number>()));
+        return *this;
+    }
+    void proxy() {
+        if (!record_.contains("pp")) return;
+        Reader proxy(record_["pp"]);
+        proxy.text("proxy_auth", Param::ProxyAuthType)
+            .text("proxy_ip", Param::ProxyAddress)
+            .number<std::int32_t>("proxy_port", Param::ProxyPort)
+            .text("proxy_login", Param::ProxyLogin)
+            .text("proxy_pass", Param::ProxyPassword);
+        bag.strings.splice(bag.strings.end(), proxy.bag.strings);
+        bag.numbers.splice(bag.numbers.end(), proxy.bag.numbers);
+    }
+
+    ParameterBag bag;
+
+private:
+    const json& record_;
+};
+
+/// Sends what `read` makes of a record.
+template <typename Read>
+int send(UserInterface::HUI& hub, int command, const char* what, Read read) {
+    try {
+        ParameterBag bag = read();
+        return hub.SendCommand(command, bag);
+    } catch (const json::exception& error) {
+        kvr::log::debug("%s import error: %s") % what % error.what();
+        return -22;
+    }
+}
+
+/// The user's certificate with that common name, as profiles call it; empty when there is none.
+std::string findCertificate(UserInterface::HUI& hub, const json& name) {
+    UserInterface::CertProcessor::InfoList certificates;
+    UserInterface::CertProcessor(&hub, CertStorage::UserCerts).fillInfoList(certificates);
+    for (const auto& [index, certificate] : certificates)
+        if (name == certificate.subject.commonName) return indexToString(index);
+    return {};
+}
+
+ParameterBag readProfile(UserInterface::HUI& hub, const json& record) {
+    Reader profile(record);
+    profile.text("name", Param::Name)
+        .text("remote_address", Param::Server)
+        .number<std::uint16_t>("remote_port", Param::ServerPort)
+        .number<std::uint16_t>("local_port", Param::LocalPort)
+        .number("ctc", Param::ConnectTryCount)
+        .number("cti", Param::ConnectTryInterval)
+        .number("ras_version", Param::RasVersion)
+        .number("connection_type", Param::Protocol)
+        .number("dot", Param::DisconnectOnTimeout)
+        .number("auth_type", Param::AuthType)
+        .proxy();
+    // The command would make a connection of this address, with ports of its own.
+    constexpr int newer = 4;
+    const bool hasConnections = !record.at("connections").empty();
+    if (hasConnections && profile.bag.isParamEqual(Param::RasVersion, newer))
+        profile.bag.setParam(Param::Server, "");
+    if (record.contains("certificate"))
+        if (const std::string index = findCertificate(hub, record["certificate"]); !index.empty())
+            profile.bag.setParam(Param::CertIndex, index);
+    return profile.bag;
+}
+
+ParameterBag readConnection(const std::string& profile, const json& record) {
+    Reader connection(record);
+    connection.bag.setParam(Param::Profile, profile);
+    connection.text("remote_address", Param::Server)
+        .text("conn_name", Param::Name)
+        .number<std::int32_t>("tcp_port", Param::TcpPort)
+        .number<std::int32_t>("udp_port", Param::UdpPort)
+        .text("note", Param::Note)
+        .number<std::int32_t>("connection_type", Param::Protocol)
+        .proxy();
+    return connection.bag;
+}
+
+std::string nameOf(const json& record) {
+    const bool named = record.is_object() && record.contains("name") && record["name"].is_string();
+    return named ? record["name"].get<std::string>() : "unknown";
+}
+
+}  // namespace
+
+unsigned int importProfilesSection(UserInterface::HUI& hub, const json& section,
+                                   std::vector<std::string>& lacking) {
+    unsigned int count = 0;
+    for (const json& record : section) {
+        const std::string name = nameOf(record);
+        const int result =
+            send(hub, Command::AddProfile, "profile", [&] { return readProfile(hub, record); });
+        if (result < 0) {
+            kvr::log::error("Cannot add profile \"%s\": %s") % name %
+                kvr::messages::error_string(result);
+            lacking.push_back(name);
+            continue;
+        }
+        ++count;
+        bool complete = true;
+        for (const json& connection : record["connections"]) {
+            const int added = send(hub, Command::AddConnection, "connection",
+                                   [&] { return readConnection(name, connection); });
+            if (added >= 0) continue;
+            complete = false;
+            kvr::log::error("Cannot add connection to profile \"%s\": %s") % name %
+                kvr::messages::error_string(added);
+        }
+        if (!complete) lacking.push_back(name);
+    }
+    return count;
+}

@@ -1,0 +1,297 @@
+// Settings that travel in a file from one user to another, on a machine that knows nothing of them.
+#include <gmock/gmock.h>
+#include <sys/stat.h>
+
+#include <QFileDialog>
+#include <filesystem>
+#include <fstream>
+#include <nlohmann/json.hpp>
+
+#include "core/settings/generalsettings.h"
+#include "core/settings/globalsettings.h"
+#include "core/settings/guisettings.h"
+#include "core/settings/proxysettings.h"
+#include "core/settings/publicsettings.h"
+#include "core/settings/usersettings.h"
+#include "core/tests/ownmachine.h"
+#include "core/users/personals.h"
+#include "gui/app/executor.h"
+#include "gui/app/qmlexecutor.h"
+#include "gui/app/settingsexport.h"
+#include "gui/tests/application.h"
+#include "testbed/machine/office.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+namespace Command = UserInterface::Command;
+namespace Param = UserInterface::Param;
+using nlohmann::json;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class ExchangeTest : public OwnMachine {
+protected:
+    static constexpr auto file = "/tmp/settings.json";
+
+    void SetUp() override {
+        OwnMachine::SetUp();
+        if (IsSkipped()) return;
+        if (!office_) {
+            testbed::addUser("anna", ivan + 1);
+            ASSERT_EQ(std::system("echo root:admin | chpasswd"), 0);
+            office_ = std::make_unique<testbed::Office>();
+            office_->storeProfiles("ivan");
+            setenv("USER", "ivan", 1);
+            startApplication();
+            Executor::instance()->onApplicationInitialized();
+        }
+        controller_ = QmlExecutor::instance();
+        become("ivan");
+
+        // The user, who answers everything at once.
+        const auto on = [this](auto signal, auto answer) {
+            QObject::connect(controller_, signal, answer);
+        };
+        on(&QmlExecutor::showYesNoDlg, [this](const QString& question, bool) {
+            const bool no = std::ranges::any_of(
+                refused, [&](const QString& part) { return question.contains(part); });
+            controller_->setYesNoDlgResult(no ? "no" : "yes");
+        });
+        on(&QmlExecutor::getAdminCreds, [this](int status) {
+            const char* const passwords[] = {"admin", "not asked", "not asked"};
+            controller_->setAdminCreds("root", passwords[status]);
+        });
+        on(&QmlExecutor::foundUnboundUserCertificate, [this](const QString&) {
+            // The older gateway's certificate comes second.
+            const int key = keysAsked++;
+            controller_->onKeyBindingAnswerGiven(
+                "", key, "Office", "", KeyStorage::FS,
+                controller_->guessProtocolVersionForKey("", KeyStorage::FS, "", key));
+        });
+        on(&QmlExecutor::getCertificatePassword, [this](auto, auto, auto, auto, auto, auto) {
+            controller_->setImportConfigPassword("key");
+        });
+        on(&QmlExecutor::getEntropy,
+           [this](int) { controller_->entropyReady(QByteArray(40, 'x')); });
+        on(&QmlExecutor::showMessage, [this](auto, const QString& text) {
+            told.push_back(text.toStdString());
+            controller_->userAction();
+        });
+    }
+    void TearDown() override {
+        if (controller_) controller_->disconnect();
+    }
+    static void TearDownTestSuite() { office_.reset(); }
+
+    static void become(const std::string& user) { Executor::instance()->username = user; }
+
+    template <typename Settings, typename Change>
+    static void change(Settings settings, Change change) {
+        auto data = settings.getData();
+        change(data);
+        settings.setData(data);
+        ASSERT_TRUE(settings.saveConfig());
+    }
+
+    template <typename Settings>
+    static auto inForce(Settings settings) {
+        EXPECT_TRUE(settings.loadConfig());
+        return settings.getData();
+    }
+    void import(const json& document) {
+        std::ofstream(file) << document;
+        bool finished = false;
+        const auto listener = QObject::connect(controller_, &QmlExecutor::importSettingsFinished,
+                                               [&] { finished = true; });
+        controller_->importSettings(file);
+        EXPECT_TRUE(finished);
+        QObject::disconnect(listener);
+        await([this] { return controller_->question() == 0; });
+    }
+
+    /// Connects, and answers the state that this leads to.
+    int connect(const char* profile, const char* password) {
+        int end = -1;
+        const auto listener =
+            QObject::connect(controller_, &QmlExecutor::connectStateChanged, [&](int state) {
+                if (state == Enums::STATE_CONNECTED || state == Enums::STATE_FREE) end = state;
+            });
+        controller_->connectWithProfile(profile, password);
+        EXPECT_TRUE(await([&] { return end != -1; }));
+        QObject::disconnect(listener);
+        return end;
+    }
+
+    QmlExecutor* controller_ = nullptr;
+    std::vector<QString> refused;  // parts of questions that get a no
+    int keysAsked = 0;
+    std::vector<std::string> told;
+
+private:
+    static inline std::unique_ptr<testbed::Office> office_;
+};
+
+TEST_F(ExchangeTest, WhatOneUserHasSetUpAnotherCanUse) {
+    change(GuiSettings("ivan"), [](auto& data) { data.color_theme = data.use_magma = 1; });
+    change(GeneralSettings(), [](auto& data) { data.crl_update_period = 7; });
+    change(GlobalSettings(), [](auto& data) { data.port = 1234, data.simple_mode = true; });
+    change(PublicSettings(), [](auto& data) { data.servers = {{7, "gateway", "gw"}}; });
+    change(UserSettings("ivan"), [](auto& data) { data.resources.resize(1); });
+    change(ProxySettings(), [](auto& data) {
+        data.get_proxy_from_system = false;
+        data.address = "proxy";
+        data.auth_password = "known to all";
+    });
+
+    QTimer choose;
+    QObject::connect(&choose, &QTimer::timeout, [] {
+        auto* const dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+        if (!dialog) return;
+        EXPECT_THAT(dialog->selectedFiles()[0].toStdString(),
+                    testing::MatchesRegex("/home/ivan/ivan\\+.*_all.json"));
+        dialog->selectFile("/tmp/settings");
+        QMetaObject::invokeMethod(dialog, "accept");
+    });
+    choose.start(10);
+    refused = {"open folder"};
+    controller_->exportSettings(QmlExecutor::All);
+    struct stat status;
+    ASSERT_EQ(stat(file, &status), 0);
+    EXPECT_EQ(status.st_mode & 0777, 0600u);
+    EXPECT_EQ(status.st_uid, ivan);
+    json exported;
+    std::ifstream(file) >> exported;
+    EXPECT_EQ(exported["profiles"].size(), 3u);
+    EXPECT_THAT(exported.dump(), testing::Not(HasSubstr("secret")));
+
+    // Another machine, but for the keys, which the user carries along.
+    for (const auto& entry : fs::directory_iterator("/etc/kvr"))
+        if (entry.path().extension() == ".json") fs::remove(entry);
+    for (const auto& entry : fs::directory_iterator("/etc/kvr/cert/ca")) fs::remove_all(entry);
+    become("anna");
+    const std::string keys = Personals("anna", "").KeyPath();
+    fs::copy(Personals("ivan", "").KeyPath(), keys, fs::copy_options::recursive);
+
+    import(exported);
+    // The last word is that of the service for TLS gateways.
+    ASSERT_TRUE(await([&] { return told.size() == 2; }));
+    EXPECT_EQ(told[0], "Settings import completed successfully.");
+    json imported = collectSettings("anna", QmlExecutor::All);
+    // The service takes the user of this process for the owner of the resources.
+    UserSettings resources("root");
+    resources.loadConfig();
+    imported["userSettings"] = resources.toJson();
+    EXPECT_EQ(json::diff(exported, imported), json::array());
+
+    EXPECT_EQ(connect("Certificate", "key"), Enums::STATE_CONNECTED);
+    controller_->disconnectLink();
+    UserInterface::ParameterBag login;
+    login.setParam(Param::Name, "Password");
+    login.setParam(Param::Login, "ivan");
+    EXPECT_EQ(Executor::instance()->run(Command::ModifyProfile, login), 0);
+    ASSERT_TRUE(await([&] { return controller_->connectionState() == Enums::STATE_FREE; }));
+    EXPECT_EQ(connect("Password", "secret"), Enums::STATE_CONNECTED);
+    controller_->disconnectLink();
+    ASSERT_TRUE(await([&] { return controller_->connectionState() == Enums::STATE_FREE; }));
+}
+
+TEST_F(ExchangeTest, WithoutRightsOnlyWhatTheUserAgreesToChanges) {
+    GlobalSettingsData tls;
+    tls.use_nontransparent_proxy = true;
+    tls.default_certificate_subject = "old";
+    change(GlobalSettings(), [&](auto& data) { data = tls; });
+    change(GeneralSettings(), [](auto& data) { data = {}; });
+    change(ProxySettings(), [](auto& data) { data = {}; });
+    change(GuiSettings("ivan"), [](auto& data) { data = {}; });
+    json settings = {
+        {"userSettings", json::object()},
+        {"gui", {{"use_magma", true}, {"auto_connect", true}}},
+        {"general", {{"crl_update_period", 99}}},
+        {"proxy", {{"get_proxy_from_system", false}, {"address", "evil"}}},
+        {"tls",
+         {{"default_certificate_subject", "old"},
+          {"validate_certificate", false},
+          {"use_nontransparent_proxy", false},
+          {"port", 99}}},
+    };
+    refused = {"password", "proxy"};
+    import(settings);
+    EXPECT_TRUE(inForce(GuiSettings("ivan")).auto_connect);
+    EXPECT_FALSE(inForce(GuiSettings("ivan")).use_magma);
+    EXPECT_EQ(inForce(GeneralSettings()).crl_update_period, 12u);
+    EXPECT_EQ(inForce(ProxySettings()).address, "");
+    EXPECT_TRUE(inForce(GlobalSettings()).validate_certificate) << "nobody was asked";
+
+    settings["tls"]["default_certificate_subject"] = "new";
+    import(settings);
+    EXPECT_EQ(inForce(GlobalSettings()).default_certificate_subject, "new");
+    EXPECT_FALSE(inForce(GlobalSettings()).validate_certificate);
+    EXPECT_TRUE(inForce(GlobalSettings()).use_nontransparent_proxy);
+    EXPECT_EQ(inForce(GlobalSettings()).port, tls.port);
+    EXPECT_THAT(told, testing::IsEmpty()) << "the service for resources tells by itself";
+}
+
+TEST_F(ExchangeTest, ProfilesKeepTheirConnections) {
+    const json proxy = {{"proxy_ip", "proxy"},
+                        {"proxy_port", 3128},
+                        {"proxy_auth", "basic"},
+                        {"proxy_login", "me"},
+                        {"proxy_pass", "my"}};
+    const json connection = {
+        {"conn_name", "ras_gw"}, {"connection_type", 0}, {"note", "Офис"}, {"remote_address", "gw"},
+        {"tcp_port", 8443},      {"udp_port", 4433},     {"pp", proxy}};
+    const json profile = {{"name", "new"},
+                          {"remote_address", "gw"},
+                          {"remote_port", 443.9},
+                          {"local_port", 7500},
+                          {"ctc", 5},
+                          {"cti", 10},
+                          {"ras_version", 4},
+                          {"connection_type", 1},
+                          {"dot", true},
+                          {"auth_type", 0},
+                          {"certificate", "gone"},
+                          {"pp", proxy},
+                          {"connections", {connection}}};
+    json lacksPort = profile, half = profile;
+    lacksPort["name"] = "lacks a port";
+    lacksPort.erase("remote_port");
+    half["name"] = "half";
+    half["connections"][0].erase("note");
+    int refreshed = 0;
+    const auto listener =
+        QObject::connect(Executor::instance(), &Executor::updateProfilesList, [&] { ++refreshed; });
+    import({{ "profiles", { profile, profile, lacksPort, 17, half } }});
+    QObject::disconnect(listener);
+    EXPECT_EQ(refreshed, 1);
+    EXPECT_THAT(told, ElementsAre("The following profiles have not been imported or are "
+                                  "incomplete: new, lacks a port, unknown, half."));
+
+    const json exported = collectSettings("ivan", QmlExecutor::OnlyProfiles)["profiles"];
+    const auto found = std::ranges::find(
+        exported, "new", [](const json& each) { return each["name"].get<std::string>(); });
+    ASSERT_NE(found, exported.end());
+    EXPECT_EQ((*found)["connections"], json{connection});
+    EXPECT_EQ((*found)["pp"], proxy);
+    EXPECT_EQ((*found)["dot"], 1);
+}
+
+TEST_F(ExchangeTest, OtherFilesAreRefusedAndMissingCertificatesNamed) {
+    for (const char* text :
+         {"", "no JSON", "[1]", "\"userSettings\"", R"({"rootCertificates": []})"}) {
+        std::ofstream(file) << text;
+        controller_->importSettings(file);
+    }
+    controller_->importSettings("/tmp/missing");
+    ASSERT_TRUE(await([&] { return told.size() == 6; }));
+    EXPECT_EQ(std::ranges::count(told, "Incorrect settings file format provided by user"), 5);
+    EXPECT_EQ(told.back(), "Cannot open settings file provided by user");
+
+    told.clear();
+    import({{"userCertificates", { "AAAA", 5 }}, { "serverCertificates", nullptr }});
+    EXPECT_THAT(told, ElementsAre("The following certificates have not been imported: unknown, "
+                                  "unknown. Please import certificate(s) manually"));
+}
+
+}  // namespace
