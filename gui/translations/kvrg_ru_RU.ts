@@ -1834,7 +1834,7 @@ To modify the data, click &quot;Back&quot;</source>
     </message>
     <message>
         <source>preferences</source>
-        <translation>предпочтения</translation>
+        <translation>личные настройки</translation>
     </message>
     <message>
         <source>general settings</source>
@@ -1886,7 +1886,7 @@ To modify the data, click &quot;Back&quot;</source>
     </message>
     <message>
         <source>Settings import</source>
-        <translation type="unfinished">Импорт настроек</translation>
+        <translation>Импорт настроек</translation>
     </message>
     <message>
         <source>Please choose private key for certificate %1.</source>
