@@ -2036,6 +2036,45 @@ To modify the data, click &quot;Back&quot;</source>
     </message>
 </context>
 <context>
+    <name>TlsResourcesModel</name>
+    <message>
+        <source>Manually added</source>
+        <translation type="unfinished"></translation>
+    </message>
+    <message>
+        <source>TLS resources</source>
+        <translation type="unfinished"></translation>
+    </message>
+    <message>
+        <source>Resource information saved</source>
+        <translation type="unfinished"></translation>
+    </message>
+    <message>
+        <source>Failed to save resource information</source>
+        <translation type="unfinished"></translation>
+    </message>
+    <message>
+        <source>TLS server information has been saved</source>
+        <translation type="unfinished"></translation>
+    </message>
+    <message>
+        <source>Failed to save TLS server information</source>
+        <translation type="unfinished"></translation>
+    </message>
+    <message>
+        <source>TLS server has been removed</source>
+        <translation type="unfinished"></translation>
+    </message>
+    <message>
+        <source>Failed to remove TLS server</source>
+        <translation type="unfinished"></translation>
+    </message>
+    <message>
+        <source>Unknown resource</source>
+        <translation type="unfinished"></translation>
+    </message>
+</context>
+<context>
     <name>TouchRequest</name>
     <message>
         <source>Notification</source>
