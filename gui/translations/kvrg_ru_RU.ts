@@ -2039,39 +2039,39 @@ To modify the data, click &quot;Back&quot;</source>
     <name>TlsResourcesModel</name>
     <message>
         <source>Manually added</source>
-        <translation type="unfinished"></translation>
+        <translation>Добавлено вручную</translation>
     </message>
     <message>
         <source>TLS resources</source>
-        <translation type="unfinished"></translation>
+        <translation>TLS-ресурсы</translation>
     </message>
     <message>
         <source>Resource information saved</source>
-        <translation type="unfinished"></translation>
+        <translation>Сведения о ресурсе сохранены</translation>
     </message>
     <message>
         <source>Failed to save resource information</source>
-        <translation type="unfinished"></translation>
+        <translation>Не удалось сохранить сведения о ресурсе</translation>
     </message>
     <message>
         <source>TLS server information has been saved</source>
-        <translation type="unfinished"></translation>
+        <translation>Сведения о TLS-сервере сохранены</translation>
     </message>
     <message>
         <source>Failed to save TLS server information</source>
-        <translation type="unfinished"></translation>
+        <translation>Не удалось сохранить сведения о TLS-сервере</translation>
     </message>
     <message>
         <source>TLS server has been removed</source>
-        <translation type="unfinished"></translation>
+        <translation>TLS-сервер удалён</translation>
     </message>
     <message>
         <source>Failed to remove TLS server</source>
-        <translation type="unfinished"></translation>
+        <translation>Не удалось удалить TLS-сервер</translation>
     </message>
     <message>
         <source>Unknown resource</source>
-        <translation type="unfinished"></translation>
+        <translation>Неизвестный ресурс</translation>
     </message>
 </context>
 <context>
