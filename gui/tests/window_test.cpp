@@ -4,9 +4,11 @@
 
 #include <QAccessible>
 #include <QApplication>
+#include <QQmlExpression>
 #include <QQuickItem>
 #include <QTest>
 
+#include "gui/app/enums.h"
 #include "gui/app/qmlexecutor.h"
 #include "gui/tests/doubles/screens.h"
 #include "qmlkit/screentest/screentest.h"
@@ -33,12 +35,27 @@ class Program : public testing::Environment {
 
 auto* const program = testing::AddGlobalTestEnvironment(new Program);
 
-class Window : public testing::Test {
-protected:
-    Window() { screens.window().show(); }
-
-    /// Lets everything happen that takes no more than an animation.
-    static void settle() { QTest::qWait(130); }
+/// Uses the screens.
+struct User {
+    /// Until no pop-up is on its way in or out.
+    void settle() const {
+        for (int still = 0; still < 2; ++still) {
+            QTest::qWait(5);
+            for (const QObject* child : screens.window().findChildren<QObject*>())
+                if (child->inherits("QQuickPopup") &&
+                    child->property("visible") != child->property("opened"))
+                    still = -1;
+        }
+    }
+    /// Runs a script that knows the ids of the main window.
+    QVariant run(const QString& script) const {
+        QQmlExpression expression(QQmlEngine::contextForObject(&screens.window()),
+                                  &screens.window(), script);
+        const QVariant result = expression.evaluate();
+        if (expression.hasError()) ADD_FAILURE() << expression.error().toString().toStdString();
+        settle();
+        return result;
+    }
 
     /// The window that has the user's attention.
     QWindow& front() const {
@@ -88,18 +105,11 @@ protected:
         type(text);
     }
     void edit(int profile) {
-        QMetaObject::invokeMethod(&screens["profilesPage"], "editProfile",
-                                  Q_ARG(QVariant, profile));
-        settle();
+        run(QString("profilesPage.editProfile(%1)").arg(profile));
         modelCalls();
     }
     /// What changed the profiles since the last time.
-    std::string modelCalls() {
-        QVariant calls;
-        QMetaObject::invokeMethod(&screens["profilesModel"], "takeCalls",
-                                  Q_RETURN_ARG(QVariant, calls));
-        return calls.toString().toStdString();
-    }
+    std::string modelCalls() { return run("profilesModel.takeCalls()").toString().toStdString(); }
     std::string headerOf(const char* id) const {
         return screens[id].property("headerText").toString().toStdString();
     }
@@ -107,12 +117,14 @@ protected:
     Screens screens;
 };
 
+class Window : public testing::Test, protected User {
+protected:
+    Window() { screens.window().show(); }
+};
+
 TEST_F(Window, MessagesWaitInLineAndBringTheWindowForward) {
     screens.window().hide();
-    for (const char* text : {"First", "Second"})
-        QMetaObject::invokeMethod(&screens.window(), "tell", Q_ARG(QVariant, text),
-                                  Q_ARG(QVariant, text));
-    settle();
+    run("tell('First', 'one'); tell('Second', 'two')");
     EXPECT_TRUE(screens.window().isVisible());
     EXPECT_EQ(headerOf("msgBox"), "First");
     press(Qt::Key_Escape);
@@ -272,6 +284,135 @@ TEST_F(Window, TheListIsHeldStillWhileAProfileIsEdited) {
     EXPECT_TRUE(model.property("is_profile_locked").toBool());
     press(Qt::Key_Escape);
     EXPECT_FALSE(model.property("is_profile_locked").toBool());
+}
+
+TEST_F(Window, OneClickConnectsTheDefaultProfile) {
+    screens.executor.takeCalls();
+    run("profilesModel.stored[0].connections.splice(1); profilesModel.refresh()");
+    click("Connect");
+    EXPECT_THAT(screens.executor.takeCalls(), HasSubstr("connectWithDefaultProfile(-1)\n"));
+
+    // Several addresses leave the choice to the user.
+    run("profilesPage.selectedProfile = 'Branch 17'; profilesPage.restoreSelection()");
+    click("Connect");
+    control("Server").forceActiveFocus();
+    press(Qt::Key_Down);
+    click("Connect");
+    EXPECT_THAT(screens.executor.takeCalls(), HasSubstr("connectWithProfile(Branch 17, , , 1)\n"));
+}
+
+TEST_F(Window, AnotherProfileTakesTheTunnelOverOnlyAfterAYes) {
+    screens.executor.set("connectionState", Enums::STATE_CONNECTED);
+    screens.executor.set("currentConnection", "Branch 2");
+    const auto ask = [&] {
+        screens.tray.raise("signalConnect", {0});
+        settle();
+        screens.executor.takeCalls();
+        screens.tray.takeCalls();
+    };
+    ask();
+    press(Qt::Key_Escape);
+    EXPECT_EQ(screens.executor.takeCalls(), "");
+    EXPECT_EQ(screens.tray.takeCalls(), "showMessage(Connecting, Action canceled by user, 1)\n");
+    ask();
+    click("Continue");
+    EXPECT_EQ(screens.executor.takeCalls(), "disconnectLink()\nconnectWithDefaultProfile(-1)\n");
+
+    // The one that is connected stays as it is.
+    for (const char* script : {"profilesPage.connect(1, 1)", "profilesPage.edit(1)",
+                               "profilesPage.remove('Branch 2')"}) {
+        SCOPED_TRACE(script);
+        run(script);
+        EXPECT_TRUE(screens["msgBox"].property("visible").toBool());
+        press(Qt::Key_Escape);
+        EXPECT_EQ(screens.executor.takeCalls(), "");
+    }
+}
+
+TEST_F(Window, AProfileIsDeletedByItsNameWhereverItIsByThen) {
+    run("profilesPage.selectedProfile = 'Branch 17'; profilesPage.restoreSelection()");
+    click("Delete");
+    run("profilesModel.stored.shift(); profilesModel.refresh(); profilesModel.takeCalls()");
+    click("Delete");
+    EXPECT_EQ(modelCalls(), "remove[1]");
+}
+
+TEST_F(Window, TheTrayOffersWhatTheTunnelAllows) {
+    settle();
+    screens.executor.set("currentConnection", "Office");
+    const std::tuple<int, const char*, bool> states[] = {
+        {Enums::STATE_CONNECTING, "Connecting \"Office\"", true},
+        {Enums::STATE_CONNECTED, "Disconnect \"Office\"", false},
+        {Enums::STATE_DISCONNECTING, "Disconnecting \"Office\"", true},
+        {Enums::STATE_RECONNECTING, "Connecting \"Office\"", true},
+        {Enums::STATE_FAILED, "Connect \"Офис Москва\"", false},
+        {Enums::STATE_FREE, "Connect \"Офис Москва\"", false}};
+    for (const auto& [state, entry, isTurning] : states) {
+        screens.tray.takeCalls();
+        screens.executor.set("connectionState", state);
+        EXPECT_THAT(screens.tray.takeCalls(),
+                    HasSubstr("updateDefaultActionText(" + std::string(entry) + ")\n"));
+        const auto turns = [&] {
+            return screens.tray.takeCalls().find("velt-in-progress-01") != std::string::npos;
+        };
+        EXPECT_EQ(QTest::qWaitFor(turns, isTurning ? 2000 : 20), isTurning) << entry;
+    }
+}
+
+TEST_F(Window, QuittingAsksOnlyWhereSomethingWouldBreak) {
+    struct Case {
+        bool confirms, disconnects;
+        int state, sessions;
+        bool asks;
+    };
+    for (const Case& now : {Case{false, true, Enums::STATE_CONNECTED, 1, false},
+                            Case{true, true, Enums::STATE_CONNECTED, 0, true},
+                            Case{true, false, Enums::STATE_CONNECTED, 0, false},
+                            Case{true, false, Enums::STATE_FREE, 1, true}}) {
+        screens.executor.set("confirmConnectionReset", now.confirms);
+        screens.executor.set("autoDisconnect", now.disconnects);
+        screens.executor.set("connectionState", now.state);
+        screens.executor.results["getActiveTlsSessionCnt"] = now.sessions;
+        screens.tray.raise("signalQuit");
+        settle();
+        const std::string quits =
+            "quitApplication(" + std::string(now.disconnects ? "true" : "false") + ")\n";
+        if (now.asks) {
+            EXPECT_THAT(screens.executor.takeCalls(), Not(HasSubstr(quits)));
+            click("Yes");
+        }
+        EXPECT_THAT(screens.executor.takeCalls(), HasSubstr(quits));
+        screens.window().show();
+    }
+}
+
+/// How long the random numbers of the last time are good for, in days, or what is wrong with them.
+TEST(Start, NeedsAGoodSeed) {
+    struct Case {
+        int validity, update;
+        const char* button;  // or none, when there is nothing to decide
+        std::string calls;
+    };
+    const std::string starts = "onApplicationInitialized()", quits = "quitApplication(false)";
+    for (const Case& now :
+         {Case{QmlExecutor::SeedIsValid, 0, "", starts},
+          Case{QmlExecutor::FailedToLoadSeedFromFile, QmlExecutor::EntropySeedUpdated, "", starts},
+          Case{QmlExecutor::FailedToLoadSeedFromFile, QmlExecutor::EntropySeedUpdateFailed, "Ok",
+               quits},
+          Case{QmlExecutor::RequiredToUpdateSeed, 0, "Update entropy", starts},
+          Case{QmlExecutor::RequiredToUpdateSeed, 0, "Exit", quits}, Case{3, 0, "Skip", starts},
+          Case{3, QmlExecutor::EntropySeedUpdateFailed, "Update entropy", starts}}) {
+        SCOPED_TRACE(now.validity);
+        User user;
+        user.screens.executor.results["checkEntropySeedValidity"] = now.validity;
+        user.screens.executor.results["updateEntropySeed"] = now.update;
+        user.settle();
+        if (*now.button) {
+            EXPECT_THAT(user.screens.executor.takeCalls(), Not(HasSubstr(now.calls)));
+            user.click(now.button);
+        }
+        EXPECT_THAT(user.screens.executor.takeCalls(), HasSubstr(now.calls));
+    }
 }
 
 }  // namespace

@@ -24,7 +24,6 @@ QtObject {
         }
         if (!shown) return
         for (var name in shown.properties) shown.dialog[name] = shown.properties[name]
-        shown.dialog.closed.connect(finish)
         bringForward()
         shown.dialog.open()
     }
@@ -38,7 +37,6 @@ QtObject {
     function finish() {
         var last = shown
         shown = null
-        last.dialog.closed.disconnect(finish)
         if (!last.question || last.question === Executor.question) {
             if (last.then) last.then()
             else if (last.question) Executor.dismissQuestion(last.question)
@@ -47,6 +45,10 @@ QtObject {
     }
 
     readonly property list<QtObject> ends: [
+        Connections {
+            target: line.shown && line.shown.dialog
+            function onClosed() { line.finish() }
+        },
         Connections {
             target: Executor
             function onQuestionChanged(question) {
