@@ -344,18 +344,19 @@ TEST_F(Window, TheTrayOffersWhatTheTunnelAllows) {
         {Enums::STATE_CONNECTING, "Connecting \"Office\"", true},
         {Enums::STATE_CONNECTED, "Disconnect \"Office\"", false},
         {Enums::STATE_DISCONNECTING, "Disconnecting \"Office\"", true},
+        {Enums::STATE_FREE, "Connect \"Офис Москва\"", false},
         {Enums::STATE_RECONNECTING, "Connecting \"Office\"", true},
-        {Enums::STATE_FAILED, "Connect \"Офис Москва\"", false},
-        {Enums::STATE_FREE, "Connect \"Офис Москва\"", false}};
+        {Enums::STATE_FAILED, "Connect \"Офис Москва\"", false}};
     for (const auto& [state, entry, isTurning] : states) {
         screens.tray.takeCalls();
         screens.executor.set("connectionState", state);
-        EXPECT_THAT(screens.tray.takeCalls(),
-                    HasSubstr("updateDefaultActionText(" + std::string(entry) + ")\n"));
+        std::string calls;
         const auto turns = [&] {
-            return screens.tray.takeCalls().find("velt-in-progress-01") != std::string::npos;
+            calls += screens.tray.takeCalls();
+            return calls.find("velt-in-progress-01") != std::string::npos;
         };
         EXPECT_EQ(QTest::qWaitFor(turns, isTurning ? 2000 : 20), isTurning) << entry;
+        EXPECT_THAT(calls, HasSubstr("updateDefaultActionText(" + std::string(entry) + ")\n"));
     }
 }
 
