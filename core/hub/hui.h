@@ -56,6 +56,9 @@ struct ProfileKeyParams {
     std::int32_t storageType = -1120;  // StorageType
 };
 
+/// What the metadata of a certificate tell of its key. Where they don't: storage type 4, index 0.
+KVR_API ProfileKeyParams keyParamsIn(const CertMetadata& metadata);
+
 class KVR_API HUI : public Context {
 public:
     using ParameterBag = UserInterface::ParameterBag;

@@ -87,11 +87,8 @@ int HUI::getKeyStorTypeForProfile(const std::string& name) {
     return profile ? getKeyStorTypeForProfile(*profile) : -1004;
 }
 
-ProfileKeyParams HUI::getKeyParamsForProfile(const _Account& profile) {
+ProfileKeyParams keyParamsIn(const CertMetadata& metadata) {
     ProfileKeyParams key;
-    CertMetadata metadata;
-    if (profile.userConfig.authType != 0 || getCertMetaForProfile(profile, metadata) != 0)
-        return key;
     key.storageType = KeyStorage::DEFAULT;
     for (const auto& [type, value] : metadata.records) switch (type) {
             case CertMetadata::KeyIndex:
@@ -108,6 +105,13 @@ ProfileKeyParams HUI::getKeyParamsForProfile(const _Account& profile) {
                 break;
         }
     return key;
+}
+
+ProfileKeyParams HUI::getKeyParamsForProfile(const _Account& profile) {
+    CertMetadata metadata;
+    if (profile.userConfig.authType != 0 || getCertMetaForProfile(profile, metadata) != 0)
+        return {};
+    return keyParamsIn(metadata);
 }
 
 ProfileKeyParams HUI::getKeyParamsForProfile(const std::string& name) {

@@ -169,6 +169,10 @@ struct KVR_API ParameterBag {
     /// Replaces the first value under this number, or appends one.
     void setParam(ParameterType id, const std::string& value);
     void setParam(ParameterType id, std::int32_t value);
+    /// Adds a value to those that stand under the number already.
+    void appendStringParameter(ParameterType id, const std::string& value) {
+        strings.push_back({id, value});
+    }
     void delParam(ParameterType id);  // all values
 
     bool isParamExists(ParameterType id) const;

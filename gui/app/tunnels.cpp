@@ -5,10 +5,10 @@
 #include <cstring>
 #include <utility>
 
-#include "common/wipe.h"
 #include "core/hub/commands.h"
 #include "core/log/log.h"
 #include "core/messages/messages.h"
+#include "gui/app/wipedbag.h"
 
 using UserInterface::ParameterBag;
 namespace Command = UserInterface::Command;
@@ -216,7 +216,7 @@ int Tunnels::carryOut(const Request& request) {
 }
 
 int Tunnels::make(const Connection& connection) {
-    ParameterBag bag;
+    WipedBag bag;
     const auto add = [&](int id, std::string text) {
         if (!text.empty()) bag.strings.push_back({id, std::move(text)});
     };
@@ -229,9 +229,7 @@ int Tunnels::make(const Connection& connection) {
     if (connection.address != -1) bag.setParam(Param::Address, connection.address);
 
     kvr::log::debug("Send connect command");
-    const int result = program_.command(Command::Connect, bag);
-    for (auto& parameter : bag.strings) kvr::wipe(parameter.value.data(), parameter.value.size());
-    return result;
+    return program_.command(Command::Connect, bag);
 }
 
 void Tunnels::watch(Failure failure) {

@@ -1,6 +1,7 @@
 #include "gui/models/registration.h"
 
 #include "gui/models/generalsettingsmodel.h"
+#include "gui/models/profilesmodel.h"
 #include "gui/models/proxysettingsmodel.h"
 #include "gui/models/requestmodel.h"
 #include "gui/models/storagesmodel.h"
@@ -12,6 +13,7 @@
 void registerModels() {
     registerModel<EntropyModel>("EntropyModel");
     registerModel<GeneralSettingsModel>("GeneralSettingsModel");
+    registerModel<ProfilesModel>("ProfilesModel");
     registerModel<ProxySettingsModel>("ProxySettingsModel");
     registerModel<RequestModel>("RequestModel");
     registerModel<StoragesModel>("StoragesModel");

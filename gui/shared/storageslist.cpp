@@ -99,13 +99,6 @@ void StoragesList::showStorages(std::vector<StorageInfo> storages) {
     endResetModel();
 }
 
-QString StoragesList::text(const KvrPasswd& secret) {
-    KvrSecContainer bytes;
-    secret.getPasswdContainer(bytes);
-    return QString::fromUtf8(reinterpret_cast<const char*>(bytes.data()),
-                             static_cast<int>(bytes.size()));
-}
-
 void StoragesList::keep(KvrPasswd& secret, const QString& text) {
     if (!secret.assign(::secret(text))) secret.wipe();
 }

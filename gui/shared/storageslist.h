@@ -11,6 +11,7 @@
 #include "core/request/ibuttonui.h"
 #include "core/secrets/kvr_passwd.h"
 #include "core/users/context.h"
+#include "gui/shared/texts.h"
 
 class StoragesList : public QAbstractListModel, public iButtonUi {
     Q_OBJECT
@@ -50,8 +51,8 @@ public:
     /// does not open.
     Q_INVOKABLE QVariantMap get(int row, bool keys_list = false) const;
 
-    QString pin() const { return text(pin_); }
-    QString keyPassword() const { return text(keyPassword_); }
+    QString pin() const { return qt(pin_); }
+    QString keyPassword() const { return qt(keyPassword_); }
     void setPin(const QString& pin) { keep(pin_, pin); }
     void setKeyPassword(const QString& password) { keep(keyPassword_, password); }
 
@@ -74,7 +75,6 @@ protected:
     static std::vector<StorageInfo> findStorages(bool removableOnly);
     void showStorages(std::vector<StorageInfo> storages);
 
-    static QString text(const KvrPasswd& secret);
     static void keep(KvrPasswd& secret, const QString& text);
 
     mutable Context owner_;  // opening a storage takes it as changeable

@@ -1138,6 +1138,53 @@ To modify the data, click &quot;Back&quot;</source>
     </message>
 </context>
 <context>
+    <name>ProfilesModel</name>
+    <message>
+        <source>Profile saving</source>
+        <translation>Сохранение профиля</translation>
+    </message>
+    <message>
+        <source>Cannot save profile</source>
+        <translation>Не удалось сохранить профиль</translation>
+    </message>
+    <message>
+        <source>Default profile</source>
+        <translation>Профиль по умолчанию</translation>
+    </message>
+    <message>
+        <source>Profile deleting</source>
+        <translation>Удаление профиля</translation>
+    </message>
+    <message>
+        <source>Invalid profile index</source>
+        <translation>Такого профиля нет</translation>
+    </message>
+    <message>
+        <source>Profile has been deleted</source>
+        <translation>Профиль удалён</translation>
+    </message>
+    <message>
+        <source>Failed to delete passwords</source>
+        <translation>Не удалось удалить пароли</translation>
+    </message>
+    <message>
+        <source>Failed to delete password</source>
+        <translation>Не удалось удалить пароль</translation>
+    </message>
+    <message>
+        <source>Success</source>
+        <translation>Готово</translation>
+    </message>
+    <message>
+        <source>Deleting passwords has been successfully done</source>
+        <translation>Пароли удалены</translation>
+    </message>
+    <message>
+        <source>Deleting password has been successfully done</source>
+        <translation>Пароль удалён</translation>
+    </message>
+</context>
+<context>
     <name>ProfilesPage</name>
     <message>
         <source>Connecting to server</source>
@@ -1379,6 +1426,14 @@ To modify the data, click &quot;Back&quot;</source>
     <message>
         <source>No</source>
         <translation>Нет</translation>
+    </message>
+    <message>
+        <source>System</source>
+        <translation>Система</translation>
+    </message>
+    <message>
+        <source>Connection</source>
+        <translation>Подключение</translation>
     </message>
 </context>
 <context>

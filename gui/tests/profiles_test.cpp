@@ -1,0 +1,289 @@
+// The list of profiles over a real store, with commands that really change it.
+#include "gui/models/profilesmodel.h"
+
+#include <gmock/gmock.h>
+
+#include <QAbstractItemModelTester>
+#include <QSignalSpy>
+
+#include "core/certs/certmetadata.h"
+#include "core/certs/certstorage.h"
+#include "core/keys/keystorage.h"
+#include "gui/app/enums.h"
+#include "gui/app/executor.h"
+#include "gui/tests/client.h"
+#include "testbed/certificates/authority.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class ProfilesTest : public ClientTest {
+protected:
+    void start() override {
+        Executor::instance();
+        QObject::connect(Executor::instance(), &Executor::getEntropy,
+                         [] { Executor::instance()->setEntropyReady(QByteArray(40, 'x')); });
+    }
+    void TearDown() override { Executor::deleteInstance(); }
+
+    /// A model under the eyes of Qt's tester, with what it tells the user.
+    struct Watched : ProfilesModel {
+        Watched() {
+            connect(this, &ProfilesModel::showMessage, [this](const auto& title, const auto& text) {
+                messages << title + ": " + text;
+            });
+        }
+        QVariant cell(int row, int role) const { return data(index(row), role); }
+        QStringList messages;
+        QAbstractItemModelTester tester{this};
+    };
+
+    static _Account withAddresses(_Account profile, std::initializer_list<const char*> addresses) {
+        for (const char* address : addresses) {
+            auto& connection = profile.connections.emplace_back();
+            connection.name = std::string("to ") + address;
+            connection.address = address;
+            connection.isTcp = true;
+        }
+        profile.presentMask |= _Account::RasVersion;
+        EXPECT_EQ(store().ModifyAccount(profile, "", false), 0);
+        return profile;
+    }
+    static std::vector<std::string> names(const std::string& profile) {
+        std::vector<std::string> texts;
+        for (const auto& one : ProfilesTest::profile(profile).connections)
+            texts.push_back(one.name);
+        return texts;
+    }
+    static QVariantMap loginMap() {
+        return {{"authenticationType", 1}, {"login", "ivan@office"}, {"protocol", 1}};
+    }
+};
+
+TEST_F(ProfilesTest, RowsTellWhatIsStored) {
+    const testbed::Authority root("Root");
+    const std::unique_ptr<CertStorage> certificates(
+        CertStorage::Open("ivan", CertStorage::UserCerts));
+    ASSERT_EQ(certificates->Add(SecContainer(std::string_view(root.issue("Ivan", 1)))), 0);
+    CertMetadata key;
+    key.add(CertMetadata::KeyIndex, 10);
+    key.add(CertMetadata::KeyStorageType, KeyStorage::ESMART);
+    key.add(CertMetadata::KeyStoragePath, "\x01\xab");
+    ASSERT_EQ(certificates->SetMeta(key, 0), 0);
+
+    withAddresses(addProfile("office", "secret"), {"a.ru", "", "b.ru"});
+    _Account branch("branch");
+    branch.userConfig.cert = "0000";
+    branch.presentMask = _Account::Cert | _Account::RasVersion;
+    ASSERT_EQ(store().AddAccount(branch), 0);
+    branch.name = "lost";
+    branch.userConfig.cert = "00ff";
+    ASSERT_EQ(store().AddAccount(branch), 0);
+    KvrParamsStruct parameters = ProfilesTest::parameters();
+    parameters.defAccount = "branch";
+    store().SetParams(parameters);
+
+    Watched model;
+    ASSERT_EQ(model.count(), 3);
+    EXPECT_EQ(model.columnCount(), 3);
+    EXPECT_EQ(model.columnCount(model.index(0)) + model.rowCount(model.index(0)), 0);
+    EXPECT_EQ(model.cell(0, ProfilesModel::NameRole), "office");
+    EXPECT_EQ(model.cell(0, ProfilesModel::AddressRole), "a.ru; ; b.ru");
+    EXPECT_EQ(model.cell(0, ProfilesModel::CertificateDataRole), "");
+    EXPECT_EQ(model.cell(1, ProfilesModel::CertificateDataRole), "Ivan;;;Root;;;");
+    EXPECT_EQ(model.cell(2, ProfilesModel::CertificateDataRole), ";;;;;;");
+    EXPECT_EQ(model.cell(1, ProfilesModel::IsDefaultRole), true);
+    EXPECT_EQ(model.cell(1, ProfilesModel::IdRole), QVariant());
+    EXPECT_EQ(model.defaultProfile(), "branch");
+    EXPECT_EQ(model.getDefaultProfileIndex(), 1);
+    EXPECT_EQ(model.getProfileName(0) + model.getProfileName(3) + model.getProfileName(-1),
+              "office");
+
+    EXPECT_TRUE(await([&] { return model.cell(1, ProfilesModel::StatusRole) != ""; }));
+    EXPECT_EQ(model.cell(0, ProfilesModel::StatusRole), "Valid");
+    EXPECT_EQ(model.cell(1, ProfilesModel::StatusRole), "Access server address is empty");
+    EXPECT_EQ(model.getProfileStatusByName("branch"), Enums::STATE_ADDRESS_ERROR);
+    EXPECT_EQ(model.getProfileStatusByName("office"), Enums::STATE_NOERROR);
+    EXPECT_EQ(model.getProfileStatusByName("nowhere"), Enums::STATE_NOERROR);
+
+    const QVariantMap login = model.get(0), certificate = model.get(1);
+    EXPECT_EQ(login["password"], "secret");
+    EXPECT_EQ(login["keyPassword"], "");
+    EXPECT_EQ(login["hasStoredPassword"], true);
+    EXPECT_EQ(login["protocol"], 1);
+    EXPECT_EQ(login["connections"].toList().size(), 3);
+    EXPECT_EQ(login["connections"].toList()[2].toMap()["address"], "b.ru");
+    EXPECT_EQ(certificate["certificate"], "Ivan");
+    EXPECT_EQ(certificate["certificateIndex"], "0000");
+    EXPECT_EQ(certificate["keyContainer"], "Esmart/000a");
+    EXPECT_EQ(certificate["keyStoragePath"], "Esmart [01:AB]");
+    EXPECT_EQ(certificate["keyIndex"], 10);
+    EXPECT_EQ(certificate["useProxyServer"], false);
+    EXPECT_EQ(certificate["authentification"], "noauth");
+    EXPECT_EQ(model.get(-1)["profileName"], "NewProfile");
+    EXPECT_THAT(model.get(3), IsEmpty());
+    EXPECT_THAT(model.get(-2), IsEmpty());
+}
+
+TEST_F(ProfilesTest, RowsStayWhileTheyAreLockedAndCatchUpAfterwards) {
+    addProfile("office");
+    Watched model;
+    model.setProfileLocked(true);
+    addProfile("home");
+    emit Executor::instance()->updateProfilesList();
+    EXPECT_EQ(model.count(), 1);
+    QSignalSpy changed(&model, &ProfilesModel::profilesChanged);
+    QSignalSpy defaultChanged(&model, &ProfilesModel::defaultProfileChanged);
+    model.setProfileLocked(false);
+    EXPECT_EQ(model.count(), 2);
+    EXPECT_EQ(changed.size(), 1);
+    EXPECT_EQ(defaultChanged.size(), 0);
+
+    // Of a store that cannot be read, the last rows stay.
+    std::filesystem::remove(Personals("ivan", "").CfgPath());
+    model.refresh();
+    EXPECT_EQ(model.count(), 2);
+    EXPECT_FALSE(model.isProfileLocked());
+}
+
+TEST_F(ProfilesTest, AProfileIsMadeEditedAndDeleted) {
+    Watched model;
+    model.setCurrentProfile(-1);
+    model.addConnection(-1, "one", "a.ru", "8443", 1, "main");
+    model.addConnection(-1, "two", "b.ru", "5000", 0, "");
+    model.addConnection(-1, "three", "c.ru", "443", 1, "");
+    model.removeConnection(-1, "three");
+    model.addConnection(7, "nowhere", "", "", 0, "");
+    EXPECT_THAT(model.getConnections(), ElementsAre(QStringList({"one", "a.ru", "8443", "main"}),
+                                                    QStringList({"two", "b.ru", "5000", ""})));
+    QVariantMap values = loginMap();
+    EXPECT_FALSE(model.set(-1, values)) << "it has no name";
+    values["profileName"] = "Офис";
+    values["password"] = "secret";
+    EXPECT_TRUE(model.set(-1, values));
+    EXPECT_THAT(connections("Офис"),
+                ElementsAre("one a.ru 8443 4433 TCP", "two b.ru 443 5000 UDP"));
+    EXPECT_EQ(password(profile("Офис").userConfig.password), "secret");
+    EXPECT_EQ(model.count(), 1);
+
+    QSignalSpy taken(&model, &ProfilesModel::renameProfile);
+    EXPECT_FALSE(model.set(-1, values));
+    EXPECT_EQ(taken.size(), 1);
+    EXPECT_FALSE(model.checkNameIsFree("Офис"));
+    model.setDefaultProfile("Офис");
+    EXPECT_EQ(parameters().defAccount, "Офис");
+
+    // The editor is open, so the rows wait for its end.
+    model.setProfileLocked(true);
+    model.setCurrentProfile(0);
+    model.setConnectionParams(0, "two", "b2.ru", "6000", 1, "");
+    model.upConnection(0, 0);
+    model.upConnection(0, 1);
+    model.downConnection(0, 1);
+    model.addConnection(0, "four", "d.ru", "443", 1, "");
+    model.addConnection(0, "five", "e.ru", "443", 1, "");
+    model.removeConnection(0, "one");
+    model.removeConnection(0, "five");
+    EXPECT_EQ(model.get(0)["connections"].toList().size(), 2);
+    values = loginMap();
+    values["profileNewName"] = "Дом";
+    EXPECT_TRUE(model.set(0, values));
+    model.setProfileLocked(false);
+    EXPECT_THAT(connections("Дом"),
+                ElementsAre("two b2.ru 6000 5000 TCP", "four d.ru 443 4433 TCP"));
+    EXPECT_EQ(password(profile("Дом").userConfig.password), "secret");
+    EXPECT_EQ(parameters().defAccount, "Дом");
+    EXPECT_EQ(model.defaultProfile(), "Дом");
+
+    QSignalSpy defaultChanged(&model, &ProfilesModel::defaultProfileChanged);
+    model.remove(0);
+    EXPECT_EQ(model.count(), 0);
+    EXPECT_EQ(defaultChanged.size(), 1);
+    EXPECT_EQ(parameters().defAccount, "");
+    model.remove(0);
+    EXPECT_EQ(model.messages, QStringList({"Profile saving: Cannot save profile",
+                                           "Profile deleting: Profile has been deleted",
+                                           "Profile deleting: Invalid profile index"}));
+}
+
+TEST_F(ProfilesTest, NoAddressIsEverLost) {
+    _Account office = addProfile("office");
+    for (const auto port : {443, 8443, 9443}) {  // as older imports stored them
+        auto& connection = office.connections.emplace_back();
+        connection.name = port == 9443 ? "other" : "host";
+        connection.address = "host";
+        connection.tcpPort = static_cast<std::uint16_t>(port);
+        connection.proxy.address = port == 9443 ? "proxy.ru" : "";
+    }
+    office.presentMask |= _Account::RasVersion;
+    ASSERT_EQ(store().ModifyAccount(office, "", false), 0);
+
+    Watched model;
+    // Whenever events run, all must be there. The service refreshes the rows meanwhile.
+    const auto ports = [] {
+        std::set<int> found;
+        for (const auto& one : profile("office").connections) found.insert(one.tcpPort);
+        return found;
+    };
+    std::size_t fewest = 3;
+    QTimer look;
+    QObject::connect(&look, &QTimer::timeout, [&] {
+        fewest = std::min(fewest, ports().size());
+        emit Executor::instance()->updateProfilesList();
+    });
+    look.start(0);
+    model.setCurrentProfile(0);
+    EXPECT_TRUE(model.set(0, loginMap()));
+    EXPECT_EQ(ports(), std::set({443, 8443, 9443}));
+    EXPECT_THAT(names("office"), ElementsAre("host 2", "host 3", "other"));
+
+    model.setProfileLocked(true);
+    model.setCurrentProfile(0);
+    model.upConnection(0, 2);
+    model.upConnection(0, 1);
+    EXPECT_TRUE(model.set(0, loginMap()));
+    model.setProfileLocked(false);
+    EXPECT_THAT(names("office"), ElementsAre("other", "host 2", "host 3"));
+    EXPECT_EQ(profile("office").connections.front().proxy.address, "proxy.ru");
+    EXPECT_EQ(fewest, 3);
+    EXPECT_THAT(model.messages, IsEmpty());
+}
+
+TEST_F(ProfilesTest, DeletedPasswordsStayDeleted) {
+    addProfile("office", "secret");
+    addProfile("home", "secret");
+    Watched model;
+    _Account office = profile("office");
+    office.omitMask = _Account::UserPassword;
+    ASSERT_EQ(store().ModifyAccount(office, "", false), 0);
+    EXPECT_EQ(model.get(0)["password"], "secret");
+    EXPECT_EQ(model.get(0, true)["password"], "");
+
+    model.removePasswords(1, 0);
+    EXPECT_EQ(model.get(1)["password"], "secret");
+    model.removePasswords(1);
+    EXPECT_EQ(model.get(1)["password"], "");
+    model.removePasswords(2);
+    EXPECT_EQ(model.messages,
+              QStringList({"Success: Deleting password has been successfully done",
+                           "Success: Deleting passwords has been successfully done"}));
+}
+
+TEST_F(ProfilesTest, FieldsOfARowCanBeChanged) {
+    addProfile("office");
+    Watched model;
+    EXPECT_TRUE(model.setProperty(0, "remotePort", 70000));
+    EXPECT_TRUE(model.setProperty(0, "login", "Иван"));
+    EXPECT_FALSE(model.setProperty(0, "authenticationType", 2));
+    EXPECT_FALSE(model.setProperty(0, "note", "x"));
+    EXPECT_FALSE(model.setProperty(1, "login", "x"));
+    EXPECT_TRUE(model.setData(model.index(0), "Офис", ProfilesModel::NameRole));
+    EXPECT_FALSE(model.setData(model.index(0), "x", Qt::DisplayRole));
+    EXPECT_EQ(model.get(0)["remotePort"], 4464);
+    EXPECT_EQ(model.get(0)["login"], "Иван");
+    EXPECT_EQ(model.getProfileName(0), "Офис");
+}
+
+}  // namespace
