@@ -1,6 +1,7 @@
 #include "quelcrypt/pkcs12.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "containers/quelcrypt/pkcs12_format.h"
 #include "gostcontexts/calls.h"
@@ -58,6 +59,15 @@ void seal(Container& container, View password, Contents contents) {
     std::ranges::copy(macOf(container, password).bytes, valueAt(container, mac_at, 32).begin());
 }
 
+/// Counter mode with the same key and IV would give away the difference of two contents.
+void sealAnew(Container& container, View password, const Contents& contents) {
+    const auto salt = valueAt(container, salt_at, 32), iv = valueAt(container, iv_at, 8);
+    arc4random_buf(salt.data(), salt.size());
+    arc4random_buf(iv.data(), iv.size());
+    std::ranges::copy(salt, valueAt(container, mac_salt_at, salt.size()).begin());
+    seal(container, password, contents);
+}
+
 Contents unseal(Container& container, View password) {
     verify(container, password);
     Contents contents;
@@ -111,7 +121,7 @@ uint8_t pkcs12_close_conteiner(const uint8_t* seed, const void* password, uint8_
         const View secret = view(password, password_length);
         Contents contents = unseal(copy, secret);
         std::copy_n(seed, seed_length, valueIn(contents, seed_at, seed_length).begin());
-        seal(copy, secret, contents);
+        sealAnew(copy, secret, contents);
         std::ranges::copy(copy, container);
     });
 }
@@ -120,7 +130,8 @@ uint8_t pkcs12_conteiner_change_pass(const void* old_password, uint8_t old_lengt
                                      const void* new_password, uint8_t new_length,
                                      uint8_t* container) {
     return withCopy(container, [&](Container& copy) {
-        seal(copy, view(new_password, new_length), unseal(copy, view(old_password, old_length)));
+        const Contents contents = unseal(copy, view(old_password, old_length));
+        sealAnew(copy, view(new_password, new_length), contents);
         std::ranges::copy(copy, container);
     });
 }

@@ -82,6 +82,10 @@ TEST(Pkcs12, SeedAndPasswordChange) {
         pkcs12_close_conteiner(new_seed.data(), password.data(), password.size(), container.data()),
         0);
     EXPECT_EQ(open(container), (Opened{0, key, new_seed}));
+    // Else the two encrypted seeds would tell the difference of the plain ones.
+    for (const int salt_or_iv : {92, 161})
+        EXPECT_FALSE(
+            std::equal(&container[salt_or_iv], &container[salt_or_iv + 8], &before[salt_or_iv]));
 
     const std::string long_password(255, 'x');
     EXPECT_EQ(pkcs12_conteiner_change_pass(password.data(), password.size(), long_password.data(),
