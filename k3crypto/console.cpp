@@ -30,17 +30,20 @@ public:
 
 }  // namespace
 
-void get_passwd(std::string& password) {
+bool get_passwd(std::string& password) {
     constexpr std::size_t limit = 63;
+    password.clear();
     {
         TerminalWithout terminal(ECHO);
         terminal.before.c_lflag |= ECHO;  // also after a program that died in here
         std::getline(std::cin, password);
     }
     std::cout << '\n';
-    if (password.size() <= limit) return;
-    kvr::wipe(&password[limit], password.size() - limit);
-    password.resize(limit);
+    if (password.size() > limit) {
+        kvr::wipe(&password[limit], password.size() - limit);
+        password.resize(limit);
+    }
+    return !std::cin.fail();
 }
 
 int _getch() {

@@ -5,8 +5,9 @@
 
 #include "common/api.h"
 
-/// Reads a line without showing it. At most 63 characters count.
-KVR_API void get_passwd(std::string& password);
+/// Reads a line without showing it. At most 63 characters count. False: the input is over, which is
+/// no empty password.
+KVR_API bool get_passwd(std::string& password);
 
 /// One key press, without waiting for Enter and without showing it.
 KVR_API int _getch();

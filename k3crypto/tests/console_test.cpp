@@ -39,14 +39,19 @@ TEST(Console, ReadsPasswordsAndKeys) {
     const tcflag_t before = Terminal::modes();
     std::string password = "old";
     terminal.type(std::string(100, 'x') + "\nnext\n");
-    get_passwd(password);
+    EXPECT_TRUE(get_passwd(password));
     EXPECT_EQ(password, std::string(63, 'x'));
-    get_passwd(password);
+    EXPECT_TRUE(get_passwd(password));
     EXPECT_EQ(password, "next");
 
     terminal.type("k\n");
     EXPECT_EQ(_getch(), 'k');
     EXPECT_EQ(Terminal::modes(), before);
+
+    EXPECT_TRUE(get_passwd(password));  // an empty one: the rest of that line
+    terminal.type("\4");                // Ctrl+D
+    EXPECT_FALSE(get_passwd(password));
+    EXPECT_EQ(password, "");
 }
 
 TEST(Console, TellsAddressesAndPaths) {
