@@ -176,7 +176,16 @@ int KeyStorageFS::Del(int index) {
         return failed;
     }
     const auto owner = safefile::treeOwner(folder);
-    if (!safefile::removeEntry(folder + "/key", owner) && errno != ENOENT) return failed;
+    // The key, and copies that killed writers left.
+    std::error_code error;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end;
+         entry.increment(error)) {
+        const std::string name = entry->path().filename();
+        if ((name == "key" || name.starts_with(".key.")) &&
+            !safefile::removeEntry(entry->path(), owner))
+            return failed;
+    }
+    if (error) return failed;
     safefile::removeEntry(folder, owner);  // it stays if somebody keeps other files there
     return 0;
 }

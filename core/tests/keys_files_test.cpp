@@ -106,7 +106,10 @@ TEST_F(KeyFiles, ContainersAreFilesOfTheirUser) {
     write("/home/ann/.kvr/key/0001/note", "ann's");
     EXPECT_EQ(storage->Del(1), 0);
     EXPECT_EQ(read("/home/ann/.kvr/key/0001/note"), "ann's");
+    write("/home/ann/.kvr/key/0001/.key.99.0", "what a killed program was writing");
+    fs::remove("/home/ann/.kvr/key/0001/note");
     EXPECT_EQ(storage->Del(1), 0);  // a folder without a key
+    EXPECT_FALSE(fs::exists("/home/ann/.kvr/key/0001"));
 }
 
 TEST_F(KeyFiles, AFullDiskKeepsTheOldKeyAndTakesNoHalfOne) {
