@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
+#include <cstdlib>
+#include <thread>
 
 #include "core/keys/p11utils.h"
 
@@ -166,36 +169,59 @@ std::optional<SecContainer> PKCS11Token::readKvrKey(std::uint32_t index) {
     return key ? std::optional(key->container) : std::nullopt;
 }
 
+std::uint32_t PKCS11Token::freeIndex() const {
+    std::uint32_t index = 0;
+    while (find(index)) ++index;
+    return index;
+}
+
+/// The object with this index on the token itself: somebody else may have changed it.
+///
+/// Several have it after an update that was cut short, for instance. To change one would be a
+/// guess, so another gets an index of its own, and the caller has to look again.
+std::optional<CK_OBJECT_HANDLE> PKCS11Token::findOnly(std::uint32_t index) {
+    const bool complete = readAll();
+    std::vector<const Key*> found;
+    for (const Key& key : keys_)
+        if (key.index == index) found.push_back(&key);
+    if (found.size() == 1) return found[0]->object;
+    if (found.size() > 1 && complete && create(found[1]->container, freeIndex()))
+        destroy(found[1]->object);
+    return {};
+}
+
 int PKCS11Token::writeKvrKey(const SecContainer& container) {
     const std::scoped_lock guard(module_.mutex());
-    if (!readAll()) return -1;
-    int index = 0;
-    while (find(index)) ++index;
+    for (int tries = 0; tries < 20 && readAll(); ++tries) {
+        const std::uint32_t index = freeIndex();
+        const auto object = create(container, index);
+        if (!object) break;
+        // Another process may have found the same index free. Whoever sees that gives way.
+        if (readAll() && std::ranges::count(keys_, index, &Key::index) == 1)
+            return static_cast<int>(index);
+        if (!destroy(*object)) break;
+        std::this_thread::sleep_for(std::chrono::milliseconds(arc4random_uniform(200)));
+    }
     keys_.clear();
-    return create(container, index) ? index : -1;
+    return -1;
 }
 
 bool PKCS11Token::updateKvrKey(const SecContainer& container, std::uint32_t index) {
     const std::scoped_lock guard(module_.mutex());
-    readAll();
-    const Key* old = find(index);
-    if (!old) return false;
-    const CK_OBJECT_HANDLE before = old->object;
+    const auto before = findOnly(index);
     keys_.clear();
-    const auto after = create(container, index);
+    const auto after = before ? create(container, index) : std::nullopt;
     if (!after) return false;
-    if (destroy(before)) return true;
+    if (destroy(*before)) return true;
     destroy(*after);
     return false;
 }
 
 bool PKCS11Token::deleteKvrKey(std::uint32_t index) {
     const std::scoped_lock guard(module_.mutex());
-    readAll();  // the token itself: somebody else may have changed it
-    const Key* key = find(index);
-    const bool done = key && destroy(key->object);
+    const auto object = findOnly(index);
     keys_.clear();
-    return done;
+    return object && destroy(*object);
 }
 
 std::optional<CK_OBJECT_HANDLE> PKCS11Token::create(const SecContainer& container,

@@ -39,7 +39,7 @@ public:
     /// The new container's index, the smallest free one; -1 when the token does not take it or
     /// cannot tell which are free.
     int writeKvrKey(const SecContainer& container);
-    /// False, and the old container stays, when the token refuses.
+    /// False, and the old container stays, when the token refuses, or has several with that index.
     bool updateKvrKey(const SecContainer& container, std::uint32_t index);
     bool deleteKvrKey(std::uint32_t index);
 
@@ -52,6 +52,8 @@ private:
 
     std::vector<CK_SLOT_ID> slots() const;
     const Key* find(std::uint32_t index) const;
+    std::optional<CK_OBJECT_HANDLE> findOnly(std::uint32_t index);
+    std::uint32_t freeIndex() const;
     bool readAll();
     std::optional<CK_OBJECT_HANDLE> create(const SecContainer& container, std::uint32_t index);
     bool destroy(CK_OBJECT_HANDLE object);

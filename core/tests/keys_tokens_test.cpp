@@ -1,7 +1,10 @@
 #include <gmock/gmock.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <memory>
+#include <set>
 #include <thread>
 
 #include "core/keys/storagesmanager.h"
@@ -132,6 +135,23 @@ TEST_F(KeyTokens, AreSharedByAllWhoKnowThePin) {
     refresh.join();
 }
 
+TEST_F(KeyTokens, GiveTwoProgramsTwoIndexes) {
+    int same = 0;
+    for (int round = 0; round < 10; ++round) {
+        int indexes[2], status;
+        for (const char fill : {'a', 'b'})
+            if (fork() == 0) _exit(open()->Add(key(905, fill)));
+        for (int& index : indexes) {
+            wait(&status);
+            index = WEXITSTATUS(status);
+        }
+        same += indexes[0] == indexes[1];
+    }
+    // Every second time, if nobody took care. The software behind these tokens sometimes hides new
+    // objects from other processes.
+    EXPECT_LE(same, 1);
+}
+
 TEST_F(KeyTokens, AreNotTouchedWithoutAPin) {
     for (int i = 0; i < 20; ++i) {
         EXPECT_EQ(open(""), nullptr);
@@ -168,6 +188,14 @@ TEST_F(KeyTokens, HoldWhatOtherProgramsReadAndWrite) {
     run("printf '\\007\\000\\000\\000theirs' > /tmp/object");
     run(tool + "--write-object /tmp/object --private");
     EXPECT_EQ(contents(*storage, 7), "theirs");
+    // A second one with that index: neither is touched before they can be told apart.
+    run("printf '\\007\\000\\000\\000others' > /tmp/object");
+    run(tool + "--write-object /tmp/object --private");
+    EXPECT_EQ(storage->Update(key(905, 'n'), 7, 905), -1110);
+    EXPECT_THAT(indexes(*storage), testing::UnorderedElementsAre(0, 1, 7));
+    EXPECT_THAT((std::set{contents(*storage, 1), contents(*storage, 7)}),
+                ElementsAre("others", "theirs"));
+    EXPECT_EQ(storage->Del(1), 0);
     // Too short for an index, and not counted.
     run("printf 'abc' > /tmp/object");
     run(tool + "--write-object /tmp/object --private");
