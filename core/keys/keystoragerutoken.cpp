@@ -22,6 +22,10 @@ std::string keyFile(int index) {
     return area + KeyStorage::index2string(index) + "B000";
 }
 
+std::string copyOfKeyFile(int index) {
+    return area + KeyStorage::index2string(index) + "B001";
+}
+
 std::size_t fileSize(std::size_t data) {
     return data >= 100 && data <= 320 ? 320 : data;
 }
@@ -48,7 +52,7 @@ KeyStorageRuToken::KeyStorageRuToken(const std::string& serial, std::string_view
 int KeyStorageRuToken::Add(const SecContainer& container) {
     const RuToken::Turn turn(token_);
     const auto names = token_.ls(area, false);
-    if (!names) return failed;
+    if (!names || !token_.renewLogin()) return failed;
     int index = firstIndex;
     while (std::ranges::count(*names, index2string(index))) ++index;
     if (index >= endOfIndexes) return failed;
@@ -68,6 +72,7 @@ int KeyStorageRuToken::Add(const SecContainer& container) {
 int KeyStorageRuToken::Get(SecContainer& container, int index, int length) {
     if (index < 0 || index >= endOfDirectFiles) return failed;
     const RuToken::Turn turn(token_);
+    if (index < directFiles && !restore(index)) return failed;
     const auto file =
         token_.cat(index < directFiles ? keyFile(index) : area + index2string(index - directFiles));
     if (!file) return failed;
@@ -86,19 +91,35 @@ bool KeyStorageRuToken::write(const std::string& path, const SecContainer& data,
     return token_.cp(data, path);
 }
 
+/// Puts back the container of an update that was cut short. False: that cannot be done now.
+bool KeyStorageRuToken::restore(int index) {
+    const std::string path = copyOfKeyFile(index);
+    const auto copy = token_.cat(path);
+    if (!copy) return true;
+    const std::size_t size = copy->size() - 1;
+    // The last byte came last: without it, the container itself was not touched yet.
+    if (copy->data()[size] && !write(keyFile(index), SecContainer(copy->data(), size), size))
+        return false;
+    token_.rm(path);
+    return true;
+}
+
 int KeyStorageRuToken::Update(const SecContainer& container, int index, int) {
     if (index < firstIndex || index > endOfIndexes) return notLoaded;
     const RuToken::Turn turn(token_);
-    const std::string path = keyFile(index);
+    const std::string path = keyFile(index), copyPath = copyOfKeyFile(index);
+    if (!token_.renewLogin() || !restore(index)) return notLoaded;
     const auto old = token_.cat(path);
     if (!old) return notLoaded;
-    if (!write(path, container, fileSize(container.size()))) {
-        if (!write(path, *old, old->size()))
-            log::error("KeyStorageRuToken::Update: the old container %s is damaged") % path;
-        return notSaved;
+    SecContainer copy = *old;
+    copy.append(SecContainer(std::string_view("\1")));
+    if (write(copyPath, copy, copy.size()) && write(path, container, fileSize(container.size())) &&
+        token_.rm(copyPath)) {
+        log::notice("%s").facility(logFacility) % messages::key_container_updated_on_rutoken();
+        return 0;
     }
-    log::notice("%s").facility(logFacility) % messages::key_container_updated_on_rutoken();
-    return 0;
+    restore(index);
+    return notSaved;
 }
 
 int KeyStorageRuToken::List(std::list<int>& indexes) {

@@ -3,6 +3,9 @@
 // Container 1000 is the file 3010/1000/B000; A000 beside it says "n/a". Older programs left others
 // as files of 3010 itself, which Get reads with 0x10000 added to their number, and key files of
 // their own in 5419.
+//
+// No file can be replaced in one step, and cards get pulled out. So an update first copies the old
+// container to B001. Whoever finds a copy puts it back.
 #pragma once
 
 #include "core/keys/keystorage.h"
@@ -24,6 +27,7 @@ public:
 
 private:
     bool write(const std::string& path, const SecContainer& data, std::size_t size);
+    bool restore(int index);
 
     RuToken token_;
 };

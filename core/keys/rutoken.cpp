@@ -75,19 +75,23 @@ std::string RuToken::getSerial() const {
 }
 
 bool RuToken::login(const std::string& serial, std::string_view pin) {
-    const kvr::Secret secret(pin);
     const std::scoped_lock guard(mutex);
-    const bool admitted =
-        logins.admits(serial, secret) && findCard([&] {
-            return getSerial() == serial &&
-                   succeeded("verify", serial,
-                             library()->verify(card_, platform::opensc::pin, userPin, secret.data(),
-                                               secret.size(), nullptr));
-        });
-    if (!admitted) return false;
-    logins.add(serial, secret);
+    pin_ = kvr::Secret(pin);
+    if (!logins.admits(serial, pin_) ||
+        !findCard([&] { return getSerial() == serial && renewLogin(); }))
+        return false;
+    logins.add(serial, pin_);
     serial_ = serial;
     return true;
+}
+
+bool RuToken::renewLogin() {
+    // A wrong PIN is not tried twice: the card counts.
+    if (!pin_.empty() && !succeeded("login", getSerial(),
+                                    library()->verify(card_, platform::opensc::pin, userPin,
+                                                      pin_.data(), pin_.size(), nullptr)))
+        pin_ = {};
+    return !pin_.empty();
 }
 
 void RuToken::logout() {
@@ -130,9 +134,13 @@ std::optional<SecContainer> RuToken::cat(const std::string& path) {
     const File file = select(path);
     if (!file || file->size == 0) return {};
     SecContainer data(file->size);
+    const auto read = [&](std::size_t begin) {
+        return library()->read_binary(card_, static_cast<unsigned>(begin), data.data() + begin,
+                                      data.size() - begin, 0);
+    };
     for (std::size_t done = 0; done < data.size();) {
-        const int count = library()->read_binary(card_, static_cast<unsigned>(done),
-                                                 data.data() + done, data.size() - done, 0);
+        int count = read(done);
+        if (count < 0 && renewLogin()) count = read(done);
         if (!succeeded("read", path, count)) return {};
         if (count == 0) break;
         done += static_cast<std::size_t>(count);

@@ -11,6 +11,7 @@
 #include <string_view>
 #include <vector>
 
+#include "common/secret.h"
 #include "k3crypto/auth/seccontainer.h"
 #include "platform/opensc.h"
 
@@ -30,6 +31,8 @@ public:
 
     bool login(const std::string& serial, std::string_view pin);
     void logout();
+    /// Any program that logs out does so for all others. To be called before something changes.
+    bool renewLogin();
 
     /// Keeps all others off the card, which has one current directory for everybody.
     class Turn {
@@ -72,6 +75,7 @@ private:
               unsigned long reference);
 
     std::string serial_;  // while logged in
+    kvr::Secret pin_;     // as long as the card takes it
     platform::opensc::Context* context_ = nullptr;
     platform::opensc::Card* card_ = nullptr;
 };

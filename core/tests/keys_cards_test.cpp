@@ -93,10 +93,11 @@ TEST_F(KeyCards, ThatRefuseKeepTheOldKey) {
     const auto storage = open();
     ASSERT_EQ(storage->Add(key(905, 'o')), 0x1000);
     for (const std::size_t size : {905, 1100})
-        for (const int writes : {0, 1, 3}) {
+        for (const int writes : {0, 1, 3, 5, 7}) {
             card->commands.refuseAfter = writes;
             EXPECT_EQ(storage->Update(key(size, 'n'), 0x1000, -1), -1110) << size << ' ' << writes;
             EXPECT_EQ(contents(*storage, 0x1000), std::string(905, 'o')) << size << ' ' << writes;
+            if (writes > 3) continue;  // than it takes
             card->commands.refuseAfter = writes;
             EXPECT_EQ(storage->Add(key(size, 'n')), -1);
             EXPECT_THAT(indexes(*storage), ElementsAre(0x1000));
@@ -105,6 +106,24 @@ TEST_F(KeyCards, ThatRefuseKeepTheOldKey) {
     EXPECT_EQ(contents(*storage, 0x1000), std::string(1100, 'n'));
     for (const int index : {0x0FFF, 0x1001})
         EXPECT_EQ(storage->Update(key(905, 'n'), index, -1), -1085);
+}
+
+TEST_F(KeyCards, PulledOutMeanwhileKeepTheOldKey) {
+    ASSERT_EQ(open()->Add(key(905, 'o')), 0x1000);
+    for (const std::size_t size : {905, 1100}) {
+        int writes = 0, result = -1;
+        for (; result != 0; ++writes) {
+            const auto storage = open();
+            card->commands.pulledAfter = writes;
+            result = storage->Update(key(size, 'n'), 0x1000, -1);
+            card->commands.pulledAfter = -1;
+            EXPECT_EQ(contents(*open(), 0x1000),
+                      result ? std::string(905, 'o') : std::string(size, 'n'))
+                << size << ' ' << writes;
+        }
+        EXPECT_GT(writes, 8);
+        EXPECT_EQ(open()->Update(key(905, 'o'), 0x1000, -1), 0);
+    }
 }
 
 TEST_F(KeyCards, AreSharedByAllWhoKnowThePin) {
@@ -119,6 +138,15 @@ TEST_F(KeyCards, AreSharedByAllWhoKnowThePin) {
     EXPECT_EQ(card->commands.wrongPins, 1);
     EXPECT_EQ(contents(*open(), 0x1000), std::string(905, 'k'));
     EXPECT_EQ(contents(*storage, 0x1000), std::string(905, 'k'));
+
+    // Another program that is done with the card logs out for all.
+    card->commands.loggedIn = false;
+    EXPECT_EQ(contents(*storage, 0x1000), std::string(905, 'k'));
+    card->commands.loggedIn = false;
+    EXPECT_EQ(storage->Update(key(905, 'n'), 0x1000, -1), 0);
+    card->commands.loggedIn = false;
+    EXPECT_EQ(storage->Add(key(905, 'k')), 0x1001);
+    EXPECT_EQ(card->commands.wrongPins, 1);
 }
 
 TEST_F(KeyCards, HoldKeysOfOlderPrograms) {

@@ -11,7 +11,8 @@ using Bytes = CardCommands::Bytes;
 // Status words
 constexpr std::uint16_t done = 0x9000, wrongPin = 0x6300, notAllowed = 0x6982,
                         noFileSelected = 0x6986, notFound = 0x6A82, noRoom = 0x6A84,
-                        exists = 0x6A89, unknownCommand = 0x6D00;
+                        exists = 0x6A89, unknownCommand = 0x6D00, brokenMemory = 0x6581,
+                        gone = 0x6F00;
 
 // Tags of what describes a file
 constexpr std::uint8_t sizeTag = 0x80, kindTag = 0x82, idTag = 0x83, securityTag = 0x86;
@@ -52,6 +53,7 @@ struct CardCommands::Command {
 };
 
 Bytes CardCommands::answer(std::span<const std::uint8_t> bytes) {
+    if (pulledAfter == 0) return status(gone);
     if (bytes.size() < 4) return status(unknownCommand);
     const Command command(bytes);
     switch (command.code) {
@@ -60,7 +62,7 @@ Bytes CardCommands::answer(std::span<const std::uint8_t> bytes) {
         case 0x20:
             return verify(command);
         case 0x40:
-            loggedIn_ = false;
+            loggedIn = false;
             return status(done);
         case 0xCA:
             return status(done, {std::begin(serial), std::end(serial)});
@@ -88,7 +90,7 @@ void CardCommands::put(std::initializer_list<std::uint16_t> path, Bytes data) {
 }
 
 void CardCommands::reset() {
-    loggedIn_ = false;
+    loggedIn = false;
     selected(&root_);
 }
 
@@ -131,10 +133,10 @@ Bytes CardCommands::selected(File* file) {
 }
 
 Bytes CardCommands::verify(const Command& command) {
-    if (command.data.empty()) return status(loggedIn_ ? done : 0x63C0 | (10 - wrongPins));
-    loggedIn_ = std::ranges::equal(command.data, pin);
-    if (!loggedIn_) ++wrongPins;
-    return status(loggedIn_ ? done : wrongPin);
+    if (command.data.empty()) return status(loggedIn ? done : 0x63C0 | (10 - wrongPins));
+    loggedIn = std::ranges::equal(command.data, pin);
+    if (!loggedIn) ++wrongPins;
+    return status(loggedIn ? done : wrongPin);
 }
 
 Bytes CardCommands::create(const Command& command) {
@@ -153,7 +155,7 @@ Bytes CardCommands::create(const Command& command) {
 Bytes CardCommands::remove(const Command& command) {
     const File* file = command.data.size() < 2 ? nullptr : child(*directory_, number(command.data));
     if (!file) return status(notFound);
-    if (!file->directory && !loggedIn_) return status(notAllowed);
+    if (!file->directory && !loggedIn) return status(notAllowed);
     file_ = nullptr;
     directory_->children.remove_if([&](const File& one) { return &one == file; });
     return status(done);
@@ -161,7 +163,7 @@ Bytes CardCommands::remove(const Command& command) {
 
 Bytes CardCommands::read(const Command& command) const {
     if (!file_) return status(noFileSelected);
-    if (!loggedIn_) return status(notAllowed);
+    if (!loggedIn) return status(notAllowed);
     const std::size_t begin = std::min(command.offset(), file_->data.size());
     const std::size_t end = std::min(begin + command.expected, file_->data.size());
     return status(done, {file_->data.begin() + begin, file_->data.begin() + end});
@@ -169,9 +171,11 @@ Bytes CardCommands::read(const Command& command) const {
 
 Bytes CardCommands::write(const Command& command) {
     if (!file_) return status(noFileSelected);
-    if (!loggedIn_ || refuseAfter-- == 0) return status(notAllowed);
+    if (!loggedIn) return status(notAllowed);
+    if (refuseAfter-- == 0) return status(brokenMemory);
     if (command.offset() + command.data.size() > file_->data.size()) return status(noRoom);
     std::ranges::copy(command.data, file_->data.begin() + command.offset());
+    if (pulledAfter > 0) --pulledAfter;
     return status(done);
 }
 

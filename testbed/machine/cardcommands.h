@@ -30,8 +30,12 @@ public:
     void put(std::initializer_list<std::uint16_t> path, Bytes data);
 
     std::atomic<int> wrongPins = 0;
+    /// For everybody, whoever gives the PIN or logs out.
+    std::atomic<bool> loggedIn = false;
     /// Refuses one write, after that many others.
     std::atomic<int> refuseAfter = -1;
+    /// Writes until it is pulled out and refuses everything; -1: it is not.
+    std::atomic<int> pulledAfter = -1;
 
 private:
     struct File {
@@ -57,7 +61,6 @@ private:
     File root_{0x3F00, true, {}, Bytes(15), nullptr};
     File* directory_ = &root_;
     File* file_ = nullptr;  // in it, when one is selected
-    bool loggedIn_ = false;
 };
 
 }  // namespace testbed
