@@ -58,6 +58,21 @@ TEST_F(SafeFile, ReplacesWholeFilesAndKeepsTheirMode) {
     EXPECT_THROW(replaceFile(folder, "x"), OpenError);
 }
 
+TEST_F(SafeFile, LinksOfOthersInASharedFolderAreNotFollowed) {
+    if (geteuid() != 0) GTEST_SKIP() << "needs root to become somebody else";
+    fs::create_directory(at("shared"));
+    fs::permissions(at("shared"), fs::perms(01777));
+    replaceFile(at("a"), "precious");
+    fs::create_symlink("../a", at("shared/link"));
+    replaceFile(at("shared/link"), "own");
+    ASSERT_EQ(lchown(at("shared/link").c_str(), nobody, nobody), 0);
+    EXPECT_THROW(replaceFile(at("shared/link"), "x"), OpenError);
+    EXPECT_EQ(readFile(at("a")), "own");
+    fs::permissions(at("shared"), fs::perms(0755));
+    replaceFile(at("shared/link"), "root trusts whoever may write here");
+    EXPECT_EQ(readFile(at("a")), "root trusts whoever may write here");
+}
+
 TEST_F(SafeFile, ANewFileNeverTakesThePlaceOfAnother) {
     EXPECT_TRUE(createFile(at("a"), "first", 0600));
     EXPECT_FALSE(createFile(at("a"), "second", 0644));

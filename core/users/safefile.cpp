@@ -74,22 +74,38 @@ struct Place {
     int nofollow = 0;
 };
 
+std::string parentOf(const std::string& path) {
+    const std::size_t slash = path.rfind('/');
+    return slash == path.npos ? "." : path.substr(0, slash + 1);
+}
+
+/// Whether a link is somebody else's in a folder that all share, such as /tmp. The kernel follows
+/// none of those either, unless that is switched off.
+bool isTrap(const std::string& path, const struct stat& link) {
+    constexpr mode_t shared = S_ISVTX | S_IWOTH;
+    struct stat folder;
+    return stat(parentOf(path).c_str(), &folder) == 0 && (folder.st_mode & shared) == shared &&
+           link.st_uid != geteuid() && link.st_uid != folder.st_uid;
+}
+
 Place find(const std::string& wanted, const std::optional<Owner>& owner) {
     std::string path = wanted;
     while (path.size() > 1 && path.ends_with('/')) path.pop_back();
     const bool guarded = foreign(owner);
-    if (!guarded) {
+    struct stat status;
+    const bool isLink = lstat(path.c_str(), &status) == 0 && S_ISLNK(status.st_mode);
+    const bool nofollow = guarded || (isLink && isTrap(path, status));
+    if (isLink && !nofollow) {
         // One's own link stays, and its target is what changes.
         const std::unique_ptr<char, decltype(&std::free)> target(realpath(path.c_str(), nullptr),
                                                                  &std::free);
         if (target) path = target.get();
     }
-    const std::size_t slash = path.rfind('/');
-    const std::string parent = slash == path.npos ? "." : path.substr(0, slash + 1);
+    const std::string parent = parentOf(path);
     return {wanted,
             guarded ? openDirectoryGuarded(parent)
                     : Descriptor(open(parent.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC)),
-            path.substr(slash + 1), guarded ? O_NOFOLLOW : 0};
+            path.substr(path.rfind('/') + 1), nofollow ? O_NOFOLLOW : 0};
 }
 
 Descriptor openAt(const Place& place, int flags, mode_t mode) {
