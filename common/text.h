@@ -21,6 +21,18 @@ constexpr std::string_view cut(std::string_view text, std::size_t size) {
     return text.substr(0, size);
 }
 
+/// A text from outside, for a screen: control characters, which can do more to a terminal than show
+/// something, become question marks.
+inline std::string printable(std::string text) {
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const unsigned char c = text[i];
+        // In UTF-8, those from 0x80 on have a byte 0xC2 before them.
+        const bool isPair = c == 0xC2 && i + 1 < text.size() && (text[i + 1] & 0xE0) == 0x80;
+        if (c < 0x20 || c == 0x7F || isPair) text.replace(i, isPair ? 2 : 1, 1, '?');
+    }
+    return text;
+}
+
 /// A time in local terms, in a format of strftime. Empty when it cannot be told, or not in 63
 /// characters.
 inline std::string localTime(std::time_t time, const char* format) {

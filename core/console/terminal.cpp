@@ -54,7 +54,9 @@ public:
     }
 
     std::optional<char> next() {
-        const std::optional<char> byte = nextByte();
+        std::optional<char> byte = nextByte();
+        // Nobody means these two to be part of a secret.
+        while (byte && (is(*byte, VSUSP) || is(*byte, VQUIT))) byte = nextByte();
         interrupted_ = byte && is(*byte, VINTR);
         return interrupted_ ? std::nullopt : byte;
     }
@@ -88,6 +90,7 @@ bool readLine(std::string& line) {
 }
 
 bool readHiddenLine(std::string& line) {
+    wipe(line);
     line.reserve(4096);  // a terminal's longest line: growing would leave copies behind
     Quiet terminal;
     return readLine(line, [&] { return terminal.next(); });

@@ -104,7 +104,7 @@ int KeyStorage::TakeNameByIndex(std::string& name, int index) {
     if (Get(container, index, -1) < 0 || container.size() < olderSize) return failed;
     const std::string_view text =
         container.text().substr(container.size() < size ? olderSize : size);
-    name = text.empty() ? kvr::messages::unnamed_key() : std::string(text);
+    name = text.empty() ? kvr::messages::unnamed_key() : kvr::printable(std::string(text));
     return 0;
 }
 
@@ -112,7 +112,7 @@ int KeyStorage::TakeNameByIndex(std::string& name, int index, unsigned offset) {
     SecContainer container;
     if (Get(container, index, -1) < 0 || container.size() < offset) return failed;
     const std::string_view text = container.text().substr(offset);
-    name = text.empty() ? "[ unnamed key ]" : text;
+    name = text.empty() ? "[ unnamed key ]" : kvr::printable(std::string(text));
     return 0;
 }
 

@@ -1,5 +1,6 @@
 #include "core/keys/olderkey.h"
 
+#include "common/text.h"
 #include "common/utf16.h"
 #include "core/cryptoloader.h"
 #include "core/log/log.h"
@@ -19,5 +20,5 @@ std::string KavrelKeyContainerDecryptImpl::getDescription() {
         if (!low && !high) break;
         characters += {high, low};
     }
-    return kvr::fromUtf16(characters).value_or("");
+    return kvr::printable(kvr::fromUtf16(characters).value_or(""));
 }

@@ -52,7 +52,8 @@ unsigned StoragesManager::getTokenStoragesList(std::vector<StorageInfo>& list) {
         try {
             for (const auto& [serial, model] :
                  PKCS11Token(type - KeyStorage::JACARTA).getTokensList())
-                list.push_back(fillStorageInfo(type, serial, model + " [ " + serial + " ]"));
+                list.push_back(
+                    fillStorageInfo(type, serial, kvr::printable(model + " [ " + serial + " ]")));
         } catch (const std::exception& error) {
             kvr::log::error("StoragesManager::getTokenStoragesList: Exception: %s") % error.what();
         }

@@ -98,7 +98,8 @@ unsigned StoragesManager::getUsbStoragesList(std::vector<StorageInfo>& list) {
         const auto device = std::ranges::find(devices, node, &Device::node);
         if (device == devices.end()) continue;
         replaceOctaCodes(mountPoint);
-        const std::string name = device->name + " [" + lastComponent(mountPoint) + "]";
+        const std::string name =
+            kvr::printable(device->name + " [" + lastComponent(mountPoint) + "]");
         log::debug("Retain key storage: \"%s\" (%s)") % mountPoint % name;
         list.push_back(fillStorageInfo(KeyStorage::USB_FLASH, mountPoint, name));
         devices.erase(device);

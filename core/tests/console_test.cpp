@@ -80,7 +80,8 @@ TEST(Console, SecretsDoNotShow) {
     });
     dialog.answer("Enter a PIN", std::string(33, '7'));
     dialog.answer("PIN is too long (> 32 symbols)\r\nEnter a PIN", "");
-    dialog.answer("Enter a PIN", std::string(32, '7'));
+    // Keys that do something to other programs are none of it.
+    dialog.answer("Enter a PIN", "\x1a" + std::string(32, '7') + "\x1c");
     EXPECT_EQ(dialog.result(), 1);
     EXPECT_EQ(dialog.screen(), "\r\n");
 }

@@ -145,16 +145,18 @@ TEST_F(KeyFiles, RemovableDisksAreFoundWithTheirKeys) {
            "/dev/sda1 / ext4 rw 0 0\n/dev/sdb1 /media/ann/KEY\\0401 vfat rw 0 0\n"
            "/dev/sdb1 /again vfat rw 0 0\n");
     plugIn("sdc", "", "/dev/sdc /media/whole vfat rw 0 0\n");
+    plugIn("sde", "", "/dev/sde /media/\033]0;evil\007 vfat rw 0 0\n");
     plugIn("sdd", "sdd1", "");
     std::vector<StoragesManager::StorageInfo> disks;
-    EXPECT_EQ(StoragesManager::getUsbStoragesList(disks), 2u);
+    EXPECT_EQ(StoragesManager::getUsbStoragesList(disks), 3u);
     const auto disk = [](const char* mountPoint, const char* name) {
         return AllOf(Field(&StoragesManager::StorageInfo::mountPoint, mountPoint),
                      Field(&StoragesManager::StorageInfo::printableName, name),
                      Field(&StoragesManager::StorageInfo::type, KeyStorage::USB_FLASH));
     };
     EXPECT_THAT(disks, ElementsAre(disk("/media/ann/KEY 1", "ACME Stick [KEY 1]"),
-                                   disk("/media/whole", "ACME Stick [whole]")));
+                                   disk("/media/whole", "ACME Stick [whole]"),
+                                   disk("/media/\033]0;evil\007", "ACME Stick [?]0;evil?]")));
 
     // A key is read and changed wherever it is.
     fs::create_directories("/media/whole");
@@ -183,7 +185,7 @@ TEST_F(KeyFiles, WhatIsNoContainerIsNotRead) {
 TEST_F(KeyFiles, ListingsShowNames) {
     const auto storage = open();
     for (const auto& [size, name] : {std::pair(905, ""),
-                                     {905, "Main"},
+                                     {905, "Main \x1b[2J\xC2\x9B"},
                                      {120, "Older key."},
                                      {100, ""},
                                      {904, ""},
@@ -197,15 +199,15 @@ TEST_F(KeyFiles, ListingsShowNames) {
     std::vector<std::pair<std::string, int>> names;
     for (const auto& entry : list) names.emplace_back(entry.name, entry.index);
     using Name = std::pair<std::string, int>;
-    EXPECT_THAT(names, ElementsAre(Name("kept", 9), Name("[ unnamed key ]", 0), Name("Main", 1),
-                                   Name("Older key.", 2), Name(std::string(784, 'k'), 4),
-                                   Name("[ unnamed key ]", 5)));
+    EXPECT_THAT(names, ElementsAre(Name("kept", 9), Name("[ unnamed key ]", 0),
+                                   Name("Main ?[2J?", 1), Name("Older key.", 2),
+                                   Name(std::string(784, 'k'), 4), Name("[ unnamed key ]", 5)));
 
     std::string name = "unchanged";
     EXPECT_EQ(storage->TakeNameByIndex(name, 3, 905), -1);
     EXPECT_EQ(name, "unchanged");
     EXPECT_EQ(storage->TakeNameByIndex(name, 1, 905), 0);
-    EXPECT_EQ(name, "Main");
+    EXPECT_EQ(name, "Main ?[2J?");
     EXPECT_FALSE(storage->GetKeyContainerFormat(1));
     std::string longest;
     for (int i = 0; i < 400; ++i) longest += "Ж";
