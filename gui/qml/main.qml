@@ -14,6 +14,7 @@ import "Dialogs"
 import "Main"
 import "Pages"
 import "Panels"
+import "Parts"
 
 // The main window. All pages, panels and dialogs live in it and reach what they share by the ids below.
 T.ApplicationWindow {
@@ -141,30 +142,28 @@ T.ApplicationWindow {
     ProfilePanel { id: profilePanel }
     StoragesPanel { id: storagesPanel }
     CertificatePanel { id: certificatePanel }
-    SettingsPanel { id: settingsPanel }
-    RequestMasterPanel { id: certificateRequestMaster }
-    Loader {
+    OnDemand {
+        id: settingsPanel
+        sourceComponent: SettingsPanel {}
+    }
+    OnDemand {
+        id: certificateRequestMaster
+        sourceComponent: RequestMasterPanel {}
+    }
+    OnDemand {
         id: certImportMaster
 
         function open(certPath, certModel) {
-            active = true
-            item.certificatePath = certPath
-            item.certificateModel = certModel
-            item.openToFull()
+            var master = load()
+            master.certificatePath = certPath
+            master.certificateModel = certModel
+            master.openToFull()
         }
 
-        active: false
         sourceComponent: CertImportMasterPanel {}
     }
-    Loader {
+    OnDemand {
         id: aboutPageLoader
-
-        function open() {
-            active = true
-            item.open()
-        }
-
-        active: false
         sourceComponent: AboutPage {}
     }
 

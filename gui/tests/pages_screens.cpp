@@ -60,13 +60,22 @@ TEST(Pages, HaveNoFaults) {
     call(panel, "close");
 
     // Requesting one
-    auto& request = screens["certificateRequestMaster"];
-    call(request, "openToFull");
-    for (const char* step : {"provider", "subject", "container", "check"}) {
-        look(std::string("request-") + step);
+    call(screens["certificateRequestMaster"], "openToFull");
+    auto& request = *screens["certificateRequestMaster"].property("item").value<QObject*>();
+    look("request-provider");
+    for (const char* step : {"subject", "container", "check"}) {
         call(request, "accepted");
+        look(std::string("request-") + step);
     }
     call(request, "close");
+
+    call(screens["settingsPanel"], "open");
+    auto& settings = *screens["settingsPanel"].property("item").value<QObject*>();
+    const char* const groups[] = {"common", "certificates", "tls", "vpn", "proxy", "configuration"};
+    for (int group = 0; group < 6; ++group) {
+        settings.setProperty("currentTab", group);
+        look(std::string("settings-") + groups[group]);
+    }
 }
 
 }  // namespace

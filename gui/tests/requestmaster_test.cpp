@@ -13,11 +13,12 @@ class Request : public testing::Test {
 protected:
     Request() {
         screens.window().show();
-        for (auto* object : screens["certificateRequestMaster"].findChildren<QObject*>())
-            if (QByteArray(object->metaObject()->className()).startsWith("RequestModel"))
-                model = object;
         hand.press("Certificates");
         hand.press("Request");
+        panel = screens["certificateRequestMaster"].property("item").value<QObject*>();
+        for (auto* object : panel->findChildren<QObject*>())
+            if (QByteArray(object->metaObject()->className()).startsWith("RequestModel"))
+                model = object;
     }
 
     std::string value(const char* property) const {
@@ -36,7 +37,7 @@ protected:
 
     Screens screens;
     screentest::Hand hand{screens.window()};
-    QObject* model = nullptr;
+    QObject *panel, *model = nullptr;
 };
 
 TEST_F(Request, NeedsOnlyANameAndAPassword) {
@@ -58,7 +59,7 @@ TEST_F(Request, NeedsOnlyANameAndAPassword) {
     EXPECT_EQ(value("ksType"), "2");
     hand.press("Close");
     EXPECT_TRUE(QTest::qWaitFor([&] { return value("commonName").empty(); }));
-    EXPECT_EQ(screens["certificateRequestMaster"].property("state"), "close");
+    EXPECT_EQ(panel->property("state"), "close");
 }
 
 TEST_F(Request, OverwritesFilesOnlyWhenToldTo) {

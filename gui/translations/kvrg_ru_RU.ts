@@ -302,6 +302,65 @@ must be official without abbreviations</source>
     </message>
 </context>
 <context>
+    <name>CertificateSettingsTab</name>
+    <message>
+        <source>User certificates</source>
+        <translation>Пользовательские сертификаты</translation>
+    </message>
+    <message>
+        <source>Warn about expiration in</source>
+        <translation>Предупреждать об истечении срока за</translation>
+    </message>
+    <message>
+        <source>days</source>
+        <translation>дн.</translation>
+    </message>
+    <message>
+        <source>Request about adding other server certificates</source>
+        <translation>Спрашивать о добавлении других серверных сертификатов</translation>
+    </message>
+    <message>
+        <source>Private key</source>
+        <translation>Закрытый ключ</translation>
+    </message>
+    <message>
+        <source>CRL parametrs</source>
+        <translation>Списки отозванных сертификатов (CRL)</translation>
+    </message>
+    <message>
+        <source>Verify the authenticity of certificates</source>
+        <translation>Проверять подлинность сертификатов</translation>
+    </message>
+    <message>
+        <source>Information</source>
+        <translation>Информация</translation>
+    </message>
+    <message>
+        <source>Disabling CRL checking will reduce the security level. Continue?</source>
+        <translation>Без проверки по CRL уровень безопасности снизится. Продолжить?</translation>
+    </message>
+    <message>
+        <source>OK</source>
+        <translation>ОК</translation>
+    </message>
+    <message>
+        <source>Block work when CRL expires after</source>
+        <translation>Блокировать работу после истечения срока CRL через</translation>
+    </message>
+    <message>
+        <source>Automatic CRL loading</source>
+        <translation>Загружать CRL автоматически</translation>
+    </message>
+    <message>
+        <source>CRL loading frequency</source>
+        <translation>Периодичность загрузки CRL</translation>
+    </message>
+    <message>
+        <source>hours</source>
+        <translation>ч</translation>
+    </message>
+</context>
+<context>
     <name>CertificateWindow</name>
     <message>
         <source>Apply</source>
@@ -427,6 +486,45 @@ must be official without abbreviations</source>
     <message>
         <source>Server</source>
         <translation>Сервер</translation>
+    </message>
+</context>
+<context>
+    <name>ConfigurationSettingsTab</name>
+    <message>
+        <source>Exportation</source>
+        <translation>Экспорт</translation>
+    </message>
+    <message>
+        <source>Exported data</source>
+        <translation>Что экспортировать</translation>
+    </message>
+    <message>
+        <source>Export</source>
+        <translation>Экспортировать</translation>
+    </message>
+    <message>
+        <source>All</source>
+        <translation>Всё</translation>
+    </message>
+    <message>
+        <source>Only AS profiles</source>
+        <translation>Только профили сервера доступа</translation>
+    </message>
+    <message>
+        <source>Only resources</source>
+        <translation>Только ресурсы</translation>
+    </message>
+    <message>
+        <source>Export certificates</source>
+        <translation>Сертификаты</translation>
+    </message>
+    <message>
+        <source>Importation</source>
+        <translation>Импорт</translation>
+    </message>
+    <message>
+        <source>Import</source>
+        <translation>Импортировать</translation>
     </message>
 </context>
 <context>
@@ -680,6 +778,29 @@ To modify the data, click &quot;Back&quot;</source>
     <message>
         <source>On</source>
         <translation>Вкл.</translation>
+    </message>
+</context>
+<context>
+    <name>GeneralSettingsTab</name>
+    <message>
+        <source>Launch mode</source>
+        <translation>Запуск</translation>
+    </message>
+    <message>
+        <source>At system start</source>
+        <translation>Запускать при входе в систему</translation>
+    </message>
+    <message>
+        <source>Minimize to system tray at startup</source>
+        <translation>При запуске сворачивать в область уведомлений</translation>
+    </message>
+    <message>
+        <source>Confirmation</source>
+        <translation>Подтверждение</translation>
+    </message>
+    <message>
+        <source>Confirm reset connections</source>
+        <translation>Подтверждать разрыв соединений</translation>
     </message>
 </context>
 <context>
@@ -950,6 +1071,25 @@ To modify the data, click &quot;Back&quot;</source>
     <message>
         <source>Enter password for key container</source>
         <translation>Введите пароль ключевого контейнера</translation>
+    </message>
+</context>
+<context>
+    <name>Lock</name>
+    <message>
+        <source>Lock settings</source>
+        <translation>Заблокировать настройки</translation>
+    </message>
+    <message>
+        <source>Unlock settings</source>
+        <translation>Разблокировать настройки</translation>
+    </message>
+    <message>
+        <source>Click the lock to make changes</source>
+        <translation>Нажмите на замок, чтобы изменить настройки</translation>
+    </message>
+    <message>
+        <source>Click the lock to prevent further changes</source>
+        <translation>Нажмите на замок, чтобы запретить изменения</translation>
     </message>
 </context>
 <context>
@@ -1399,6 +1539,81 @@ To modify the data, click &quot;Back&quot;</source>
     <message>
         <source>Cache credentials</source>
         <translation>Запомнить учётные данные</translation>
+    </message>
+</context>
+<context>
+    <name>ProxySettingsTab</name>
+    <message>
+        <source>Detect proxy settings automatically</source>
+        <translation>Определять параметры прокси-сервера автоматически</translation>
+    </message>
+    <message>
+        <source>Connect through an external proxy server</source>
+        <translation>Подключаться через внешний прокси-сервер</translation>
+    </message>
+    <message>
+        <source>Address</source>
+        <translation>Адрес</translation>
+    </message>
+    <message>
+        <source>Value does not match required format</source>
+        <translation>Значение не соответствует формату</translation>
+    </message>
+    <message>
+        <source>Address can not be empty</source>
+        <translation>Укажите адрес</translation>
+    </message>
+    <message>
+        <source>Port</source>
+        <translation>Порт</translation>
+    </message>
+    <message>
+        <source>Value in range from 1 to 65535</source>
+        <translation>Число от 1 до 65535</translation>
+    </message>
+    <message>
+        <source>Exceptions</source>
+        <translation>Исключения</translation>
+    </message>
+    <message>
+        <source>Addresses that are not connected through a proxy-server (separated by symbol &quot;;&quot;)</source>
+        <translation>Адреса, для которых прокси-сервер не используется (через «;»)</translation>
+    </message>
+    <message>
+        <source>Authentication</source>
+        <translation>Аутентификация</translation>
+    </message>
+    <message>
+        <source>Authentication method</source>
+        <translation>Способ аутентификации</translation>
+    </message>
+    <message>
+        <source>Automatic</source>
+        <translation>Автоматически</translation>
+    </message>
+    <message>
+        <source>No authentication</source>
+        <translation>Без аутентификации</translation>
+    </message>
+    <message>
+        <source>Use the data of the current system user</source>
+        <translation>Использовать данные текущего пользователя системы</translation>
+    </message>
+    <message>
+        <source>Domain</source>
+        <translation>Домен</translation>
+    </message>
+    <message>
+        <source>Account</source>
+        <translation>Учётная запись</translation>
+    </message>
+    <message>
+        <source>Password</source>
+        <translation>Пароль</translation>
+    </message>
+    <message>
+        <source>Reset saved password</source>
+        <translation>Удалить сохранённый пароль</translation>
     </message>
 </context>
 <context>
@@ -1974,6 +2189,38 @@ To modify the data, click &quot;Back&quot;</source>
         <source>Settings</source>
         <translation>Настройки</translation>
     </message>
+    <message>
+        <source>Error</source>
+        <translation>Ошибка</translation>
+    </message>
+    <message>
+        <source>Common</source>
+        <translation>Общие</translation>
+    </message>
+    <message>
+        <source>Certificates</source>
+        <translation>Сертификаты</translation>
+    </message>
+    <message>
+        <source>TLS</source>
+        <translation>TLS</translation>
+    </message>
+    <message>
+        <source>VPN</source>
+        <translation>VPN</translation>
+    </message>
+    <message>
+        <source>Proxy</source>
+        <translation>Прокси</translation>
+    </message>
+    <message>
+        <source>Configuration</source>
+        <translation>Конфигурация</translation>
+    </message>
+    <message>
+        <source>Save</source>
+        <translation>Сохранить</translation>
+    </message>
 </context>
 <context>
     <name>Start</name>
@@ -2130,6 +2377,101 @@ To modify the data, click &quot;Back&quot;</source>
     </message>
 </context>
 <context>
+    <name>TlsSettingsTab</name>
+    <message>
+        <source>No user certificate detected</source>
+        <translation>Нет ни одного пользовательского сертификата</translation>
+    </message>
+    <message>
+        <source>User certificates</source>
+        <translation>Пользовательские сертификаты</translation>
+    </message>
+    <message>
+        <source>Default certificate</source>
+        <translation>Сертификат по умолчанию</translation>
+    </message>
+    <message>
+        <source>Reset</source>
+        <translation>Сбросить</translation>
+    </message>
+    <message>
+        <source>Cipher suite parameters</source>
+        <translation>Наборы шифров</translation>
+    </message>
+    <message>
+        <source>Use cipher suite &quot;Magma&quot;</source>
+        <translation>Использовать набор шифров «Магма»</translation>
+    </message>
+    <message>
+        <source>Use cipher suite &quot;Grasshopper&quot;</source>
+        <translation>Использовать набор шифров «Кузнечик»</translation>
+    </message>
+    <message>
+        <source>Server certificates</source>
+        <translation>Серверные сертификаты</translation>
+    </message>
+    <message>
+        <source>Verify the authenticity of certificates</source>
+        <translation>Проверять подлинность сертификатов</translation>
+    </message>
+    <message>
+        <source>Resource list updates</source>
+        <translation>Обновление списка ресурсов</translation>
+    </message>
+    <message>
+        <source>Check for updates</source>
+        <translation>Проверить обновления</translation>
+    </message>
+    <message>
+        <source>Automatically check for updates</source>
+        <translation>Проверять обновления автоматически</translation>
+    </message>
+    <message>
+        <source>Inspection frequency</source>
+        <translation>Периодичность проверки</translation>
+    </message>
+    <message>
+        <source>hours</source>
+        <translation>ч</translation>
+    </message>
+    <message>
+        <source>Connection timeout</source>
+        <translation>Время ожидания соединения</translation>
+    </message>
+    <message>
+        <source>seconds</source>
+        <translation>с</translation>
+    </message>
+    <message>
+        <source>Connection</source>
+        <translation>Соединение</translation>
+    </message>
+    <message>
+        <source>Protocol</source>
+        <translation>Протокол</translation>
+    </message>
+    <message>
+        <source>Simplified connection mode</source>
+        <translation>Упрощённый режим подключения</translation>
+    </message>
+    <message>
+        <source>Enabling simplified connection mode will result in lower security level! Are you sure you want to enable it?</source>
+        <translation>Упрощённый режим подключения снижает уровень безопасности! Включить его?</translation>
+    </message>
+    <message>
+        <source>Yes</source>
+        <translation>Да</translation>
+    </message>
+    <message>
+        <source>No</source>
+        <translation>Нет</translation>
+    </message>
+    <message>
+        <source>Unlock settings</source>
+        <translation>Разблокировать настройки</translation>
+    </message>
+</context>
+<context>
     <name>TouchRequest</name>
     <message>
         <source>Notification</source>
@@ -2248,6 +2590,37 @@ To modify the data, click &quot;Back&quot;</source>
     <message>
         <source>Stop import</source>
         <translation>Прервать импорт</translation>
+    </message>
+</context>
+<context>
+    <name>VpnSettingsTab</name>
+    <message>
+        <source>Launch mode</source>
+        <translation>Запуск</translation>
+    </message>
+    <message>
+        <source>Automatic connection to access server with default profile</source>
+        <translation>Автоматически подключаться к серверу доступа с профилем по умолчанию</translation>
+    </message>
+    <message>
+        <source>Completion mode</source>
+        <translation>Завершение работы</translation>
+    </message>
+    <message>
+        <source>Break all connections</source>
+        <translation>Разрывать все соединения</translation>
+    </message>
+    <message>
+        <source>Cipher suite parameters</source>
+        <translation>Наборы шифров</translation>
+    </message>
+    <message>
+        <source>Use cipher suite &quot;Magma&quot;</source>
+        <translation>Использовать набор шифров «Магма»</translation>
+    </message>
+    <message>
+        <source>Use cipher suite &quot;Grasshopper&quot;</source>
+        <translation>Использовать набор шифров «Кузнечик»</translation>
     </message>
 </context>
 <context>

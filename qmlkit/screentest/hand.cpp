@@ -35,6 +35,15 @@ bool isInSight(const QQuickItem& item) {
     return true;
 }
 
+/// Whether a dialog is on its way in or out.
+bool isMoving(const QQuickWindow& window) {
+    QList<QQuickItem*> items;
+    collect(window.contentItem(), items, true);
+    return std::any_of(items.begin(), items.end(), [](const QQuickItem* item) {
+        return item->opacity() < 1 && item->inherits("QQuickPopupItem");
+    });
+}
+
 }  // namespace
 
 QQuickItem* Hand::see(const QString& name) const {
@@ -50,6 +59,16 @@ bool Hand::canUse(const QString& name) const {
     return item && item->isEnabled();
 }
 
+bool Hand::isChecked(const QString& name) const {
+    const auto* item = see(name);
+    return item && item->property("checked").toBool();
+}
+
+std::string Hand::read(const QString& field) const {
+    const auto* item = see(field);
+    return item ? item->property("text").toString().toStdString() : "";
+}
+
 bool Hand::reads(const QString& text) {
     QList<QQuickItem*> items;
     collect(window_.contentItem(), items, true);
@@ -63,14 +82,11 @@ bool Hand::awaits(const QString& text) {
 }
 
 QPoint Hand::reach(const QString& name) {
-    if (!QTest::qWaitFor([&] { return canUse(name); }, patience))
+    if (!QTest::qWaitFor([&] { return !isMoving(window_) && canUse(name); }, patience))
         throw std::runtime_error("can't be used: " + name.toStdString());
     auto* const item = see(name);
     if (!isInSight(*item)) item->forceActiveFocus(Qt::TabFocusReason);
-    for (QPointF place; place != middle(*item);) {
-        place = middle(*item);
-        QTest::qWait(30);
-    }
+    QTest::qWait(10);  // so that everything lies where the next frame shows it
     return middle(*item).toPoint();
 }
 

@@ -8,6 +8,7 @@
 
 #include <QPoint>
 #include <QString>
+#include <string>
 
 class QQuickItem;
 class QQuickWindow;
@@ -28,6 +29,9 @@ public:
 
     /// Whether it is there and enabled.
     bool canUse(const QString& name) const;
+    bool isChecked(const QString& name) const;
+    /// What stands in a field.
+    std::string read(const QString& field) const;
     void press(const QString& name);
     void pressTwice(const QString& name);
     void press(Qt::Key key, Qt::KeyboardModifiers modifiers = {});

@@ -1,23 +1,22 @@
 import QtQuick 2.15
 import twcomponents 2.0
-import "addresses.js" as Addresses
 
-// The port of a gateway.
+// A port: of a gateway, unless other bounds are set.
 TWTextField {
-    readonly property bool isValid: Addresses.isTunnelPort(Number(text))
+    property int lowest: 1024
+    property int exception: 443  // allowed as well, if lower
+    property var reserved: [6432, 15432, 18080]  // other programs of the client listen on these
 
-    isError: !activeFocus && !isValid
+    readonly property int port: Number(text)
+    readonly property bool isValid: (port === exception || port >= lowest && port <= 65535) && !reserved.includes(port)
+    readonly property int first: Math.min(exception, lowest)
+
+    isError: enabled && !activeFocus && !isValid
     errorMessage: text ? qsTr("Port number %1 is not allowed").arg(text.trim()) : qsTr("Port number can not be empty")
     infoMessage: qsTr("Value in range from 1024 to 65535 (except 6432, 15432 and 18080) or 443")
     infoMessageVisible: true
     content: TWTextFieldContent.CounterButton
     validator: RegExpValidator { regExp: /[0-9]{0,5}/ }
-    onCounterIncreasePressed: {
-        var port = Number(text)
-        text = port < 443 || port >= 65535 ? 443 : port < 1024 ? 1024 : port + 1
-    }
-    onCounterDecreasePressed: {
-        var port = Number(text)
-        text = port <= 443 ? 65535 : port <= 1024 ? 443 : port - 1
-    }
+    onCounterIncreasePressed: text = port < first || port >= 65535 ? first : port < lowest ? lowest : port + 1
+    onCounterDecreasePressed: text = port <= first ? 65535 : port <= lowest ? first : port - 1
 }

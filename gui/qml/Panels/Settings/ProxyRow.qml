@@ -1,0 +1,6 @@
+import "../../Parts"
+
+FormRow {
+    labelWidth: 188
+    controlWidth: 330
+}

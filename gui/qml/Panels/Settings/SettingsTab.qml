@@ -1,0 +1,46 @@
+import QtQuick 2.15
+import twcomponents 2.0
+import QmlExecutor 1.0
+
+// Some of the settings. The controls hold copies of what their source has, until they are saved.
+TWScrollArea {
+    id: tab
+
+    property QtObject source
+    property var controls: ({})  // by the source's property; what they hold is their value
+    property var stored: ({})    // what the source had
+    property bool lockSettings: true  // those that only an administrator may change
+    readonly property bool hasChanges: Object.keys(stored).some(function(name) { return controls[name].value !== stored[name] })
+
+    function read(name) { return source[name] }
+    function write(name, value) { source[name] = value }
+    // Hands over what was written. Answers 0, or the code of the failure.
+    function send() { return 0 }
+
+    function resetSettings() {
+        lockSettings = true
+        var found = {}
+        for (var name in controls) controls[name].value = found[name] = tab.read(name)
+        stored = found
+    }
+
+    function saveSettings() {
+        lockSettings = true
+        if (!hasChanges) return 0
+        for (var name in controls) tab.write(name, controls[name].value)
+        var result = tab.send()
+        if (result !== 0) source.refresh()
+        resetSettings()
+        return result
+    }
+
+    spacing: 24
+
+    Connections {
+        target: Executor
+        function onImportSettingsFinished() {
+            if (source.refresh) source.refresh()
+            resetSettings()
+        }
+    }
+}

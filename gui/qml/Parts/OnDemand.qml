@@ -1,0 +1,13 @@
+import QtQuick 2.15
+
+// A panel or dialog that comes into being when it is opened for the first time.
+Loader {
+    function load() {
+        active = true
+        return item
+    }
+    function open() { load().open() }
+    function openToFull() { load().openToFull() }
+
+    active: false
+}

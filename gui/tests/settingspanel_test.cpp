@@ -1,0 +1,85 @@
+// What the panel of settings keeps, and what it asks before.
+#include <gmock/gmock.h>
+
+#include <QTest>
+
+#include "gui/tests/doubles/screens.h"
+#include "qmlkit/screentest/hand.h"
+#include "qmlkit/tests/application.h"
+
+namespace {
+
+class Settings : public testing::Test {
+protected:
+    Settings() {
+        screens.executor.results["askAndVerifyAdminCredentials"] = true;
+        screens.window().show();
+        hand.press("Settings");
+        screens.executor.takeCalls();
+    }
+    bool isClosed() {
+        const auto* panel = screens["settingsPanel"].property("item").value<QObject*>();
+        return panel->property("state") == "close";
+    }
+
+    Screens screens;
+    screentest::Hand hand{screens.window()};
+};
+
+TEST_F(Settings, AreSavedOnlyWhenSomethingIsDifferent) {
+    EXPECT_FALSE(hand.canUse("Save"));
+    hand.press("At system start");
+    EXPECT_TRUE(hand.canUse("Save"));
+    hand.press("At system start");
+    EXPECT_FALSE(hand.canUse("Save"));
+    hand.press("At system start");
+    hand.press("Save");
+    EXPECT_THAT(screens.executor.takeCalls(), testing::HasSubstr("autoStart = true"));
+    EXPECT_TRUE(isClosed());
+    hand.press("Settings");
+    EXPECT_FALSE(hand.canUse("Save"));
+}
+
+TEST_F(Settings, OfTheMachineNeedAnAdministratorAndSayWhenTheyArentKept) {
+    hand.press("Certificates");
+    EXPECT_FALSE(hand.canUse("CRL loading frequency"));
+    hand.press("Unlock settings");
+    hand.type("CRL loading frequency", "99");
+    EXPECT_EQ(hand.read("CRL loading frequency"), "19");
+    hand.press("Verify the authenticity of certificates");
+    hand.press("Cancel");
+    auto& model = screens["generalSettingsModel"];
+    model.setProperty("result", -16);
+    hand.press("Save");
+    EXPECT_TRUE(hand.awaits("Something went wrong"));
+    EXPECT_TRUE(model.property("certCheckAgainstCrl").toBool());
+    EXPECT_FALSE(isClosed());
+}
+
+TEST_F(Settings, OfTheProxyFitTogether) {
+    hand.press("Proxy");
+    hand.type("Address", "proxy");
+    EXPECT_TRUE(hand.reads("Value does not match required format"));
+    EXPECT_FALSE(hand.canUse("Save"));
+    hand.press("Detect proxy settings automatically");
+    EXPECT_FALSE(hand.canUse("Address"));
+    EXPECT_TRUE(hand.canUse("Save"));
+    hand.press("Detect proxy settings automatically");
+    EXPECT_TRUE(hand.canUse("Address"));
+    hand.type("Address", "proxy.example.ru");
+    EXPECT_FALSE(hand.canUse("Save"));
+}
+
+TEST_F(Settings, SimplifiedModeStopsCheckingServersAndBack) {
+    const QString check = "Verify the authenticity of certificates";
+    hand.press("TLS");
+    hand.press("Unlock settings");
+    hand.press("Simplified connection mode");
+    hand.press("Yes");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !hand.canUse(check); }));
+    EXPECT_FALSE(hand.isChecked(check));
+    hand.press("Simplified connection mode");
+    EXPECT_TRUE(hand.isChecked(check));
+}
+
+}  // namespace
