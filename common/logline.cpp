@@ -8,14 +8,11 @@
 
 namespace kvr {
 
-std::string logLine(char kind, std::string_view message, LogLineParts parts) {
+std::string logLine(char kind, std::string_view message, bool withTime) {
     char text[64];
-    std::string line;
-    if (parts.process) {
-        std::snprintf(text, sizeof text, "%5d ", static_cast<int>(getpid()));
-        line += text;
-    }
-    if (parts.time) {
+    std::snprintf(text, sizeof text, "%5d ", static_cast<int>(getpid()));
+    std::string line = text;
+    if (withTime) {
         timeval now;
         gettimeofday(&now, nullptr);
         std::tm local{};

@@ -45,7 +45,7 @@ void write(char kind, int priority, const char* format, va_list arguments) {
     line += '\n';
     writeFile(line);
     std::fputs(line.c_str(), stderr);
-    syslog(LOG_USER | priority, "%s", kvr::logLine(kind, message, {.time = false}).c_str());
+    syslog(LOG_USER | priority, "%s", kvr::logLine(kind, message, false).c_str());
 }
 
 }  // namespace

@@ -8,8 +8,7 @@ namespace {
 TEST(LogLine, SaysWhenWhoAndWhat) {
     char process[16];
     std::snprintf(process, sizeof process, "%5d", getpid());
-    EXPECT_EQ(kvr::logLine('!', "no way", {.time = false}), process + std::string(" ! no way"));
-    EXPECT_EQ(kvr::logLine('D', "x", {false, false}), "D x");
+    EXPECT_EQ(kvr::logLine('!', "no way", false), process + std::string(" ! no way"));
     EXPECT_THAT(kvr::logLine(' ', "x"),
                 testing::MatchesRegex(" *[0-9]+ \\[ [0-9]+:[0-9]+:[0-9]+\\.[0-9]+ \\]   x"));
 }

@@ -40,9 +40,9 @@ public:
     void verify() { must(!sign2012_verify(context_, signature_.data(), digest_.data())); }
     void agree() {
         std::uint8_t key[32];
-        must(!twc::sign2012_VKO_example(ukm, sizeof ukm, context_->keys->secret.key.data,
-                                        context_->keys->public_key.data, sizeof key, &curve_.set,
-                                        key));
+        must(!twc::sign2012_agree_key(ukm, sizeof ukm, context_->keys->secret.key.data,
+                                      context_->keys->public_key.data, sizeof key, &curve_.set,
+                                      key));
     }
 
 private:

@@ -114,8 +114,8 @@ Verdict takeSamples(random_state_t& state, std::span<const random_entropy_item_t
 Verdict seedFrom(random_state_t& state, const random_pool_t& gathered, random_seed_t* seed) {
     kvr::Wiped<random_seed_t> hashed;
     std::uint8_t iv[32];
-    if (hash2012_example(gathered.bits, gathered.bit_count / 8, hashed.key, sizeof hashed.key) ||
-        hash2012_example(hashed.key, sizeof hashed.key, iv, sizeof iv))
+    if (hash2012_message(gathered.bits, gathered.bit_count / 8, hashed.key, sizeof hashed.key) ||
+        hash2012_message(hashed.key, sizeof hashed.key, iv, sizeof iv))
         return Verdict::Patterned;
     std::copy_n(iv, sizeof hashed.iv, hashed.iv);
     return random_start(state, hashed, seed) == TWC_STATUS_RNG_TEST_FAILED ? Verdict::Patterned

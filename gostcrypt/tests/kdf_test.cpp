@@ -183,9 +183,9 @@ TEST(Keg, PublishedKeysAndTheSmallestUkm) {
         const std::uint8_t one[] = {1};
         Bytes agreed(64);
         EXPECT_EQ(twcKEG(secret.data(), peer.data(), h.data(), &params, out.data()), TWC_STATUS_OK);
-        EXPECT_EQ(twc::sign2012_VKO_example(one, 1, secret.data(), peer.data(), 64, &params,
-                                            agreed.data()),
-                  TWC_STATUS_OK);
+        EXPECT_EQ(
+            twc::sign2012_agree_key(one, 1, secret.data(), peer.data(), 64, &params, agreed.data()),
+            TWC_STATUS_OK);
         EXPECT_EQ(hex(out), hex(agreed));
     }
 }

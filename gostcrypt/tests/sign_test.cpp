@@ -208,8 +208,8 @@ TEST(KeyAgreement, PublishedExamplesFromBothSides) {
                     expected = field(v, "output");
         const Bytes peer = joined(field(v, "peer_x"), field(v, "peer_y"));
         Bytes out(expected.size());
-        EXPECT_EQ(twc::sign2012_VKO_example(ukm.data(), ukm.size(), secret.data(), peer.data(),
-                                            out.size(), &set, out.data()),
+        EXPECT_EQ(twc::sign2012_agree_key(ukm.data(), ukm.size(), secret.data(), peer.data(),
+                                          out.size(), &set, out.data()),
                   TWC_STATUS_OK);
         EXPECT_EQ(out, expected);
         ++examples;
@@ -219,8 +219,8 @@ TEST(KeyAgreement, PublishedExamplesFromBothSides) {
         ASSERT_EQ(sign2012_create_pub_key(&own), TWC_STATUS_OK);
         Bytes other(expected.size());
         EXPECT_EQ(
-            twc::sign2012_VKO_example(ukm.data(), ukm.size(), field(v, "peer_private_key").data(),
-                                      own.publicKey().data(), other.size(), &set, other.data()),
+            twc::sign2012_agree_key(ukm.data(), ukm.size(), field(v, "peer_private_key").data(),
+                                    own.publicKey().data(), other.size(), &set, other.data()),
             TWC_STATUS_OK);
         EXPECT_EQ(other, expected);
     }

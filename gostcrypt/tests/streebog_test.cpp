@@ -32,7 +32,7 @@ TEST(Streebog, PublishedDigests) {
             const Bytes expected = field(vector, name);
             Bytes digest(expected.size());
             ASSERT_EQ(
-                twc::hash2012_example(message.data(), message.size(), digest.data(), digest.size()),
+                twc::hash2012_message(message.data(), message.size(), digest.data(), digest.size()),
                 TWC_STATUS_OK);
             EXPECT_EQ(hex(digest), hex(expected));
         }
@@ -46,7 +46,7 @@ TEST(Streebog, EveryLengthAroundTheBlocks) {
     const Bytes message(200, 'a');
     for (std::size_t length = 0; length <= message.size(); ++length) {
         std::uint8_t digest[64];
-        twc::hash2012_example(message.data(), length, digest, sizeof digest);
+        twc::hash2012_message(message.data(), length, digest, sizeof digest);
         twcGostHash2012Update(&all, digest, sizeof digest);
     }
     EXPECT_EQ(hex(finish(all)),
@@ -71,7 +71,7 @@ TEST(Streebog, PiecesAndSavedStatesContinueTheMessage) {
     for (std::size_t i = 0; i < message.size(); ++i) message[i] = static_cast<std::uint8_t>(i * 7);
     for (const std::uint32_t size : {256, 512}) {
         Bytes whole(size / 8);
-        twc::hash2012_example(message.data(), message.size(), whole.data(), whole.size());
+        twc::hash2012_message(message.data(), message.size(), whole.data(), whole.size());
         for (std::size_t split = 0; split <= message.size(); ++split) {
             Context first, second;
             twcGostHash2012Init(&first, size);
@@ -97,7 +97,7 @@ TEST(Streebog, FullBufferInASavedStateIsABlock) {
     state[257] = 64;
     ASSERT_EQ(twcGostHash2012RestoreState(&context, state.data(), state.size()), TWC_STATUS_OK);
     Bytes expected(64);
-    twc::hash2012_example(message.data(), message.size(), expected.data(), expected.size());
+    twc::hash2012_message(message.data(), message.size(), expected.data(), expected.size());
     EXPECT_EQ(finish(context), expected);
 }
 

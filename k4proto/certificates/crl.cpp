@@ -1,7 +1,9 @@
 #include "k4proto/certificates/crl.h"
 
 #include "k4proto/certificates/names.h"
-#include "k4proto/keys/tw_log.h"
+#include "k4proto/log.h"
+
+using k4proto::log::fail;
 
 namespace crypto {
 namespace {
@@ -24,16 +26,10 @@ bool crl_ossl::check(std::shared_ptr<x509Cert> certificate) const {
 }
 
 bool crl_ossl::check(const char* certificate, std::size_t length) const {
-    if (!crl_) {
-        tw_log::err("crl_ossl::check: crl invalid");
-        return false;
-    }
+    if (!crl_) return fail(false, "crl_ossl::check: crl invalid");
     const osslwrap::Certificate parsed(
         osslwrap::decode(certificate, length, d2i_X509, PEM_read_bio_X509));
-    if (!parsed) {
-        tw_log::err("crl_ossl::check: failed to parse cert");
-        return false;
-    }
+    if (!parsed) return fail(false, "crl_ossl::check: failed to parse cert");
     const ASN1_INTEGER* const serial = X509_get0_serialNumber(parsed.get());
     const std::time_t now = std::time(nullptr);
     const auto* const entries = X509_CRL_get_REVOKED(crl_.get());
@@ -55,10 +51,7 @@ bool crl_ossl::revokes(const x509Cert& certificate) const {
 }
 
 bool crl_ossl::getIssuer(Description& issuer) const {
-    if (!crl_) {
-        tw_log::err("crl_ossl::check: crl invalid");
-        return false;
-    }
+    if (!crl_) return fail(false, "crl_ossl::check: crl invalid");
     issuer = {};
     const X509_NAME* const name = X509_CRL_get_issuer(crl_.get());
     for (const auto& [label, nid, value] : attributes())

@@ -1,6 +1,6 @@
 #include "gostcontexts/certrequest.h"
 #include "k4proto/certificates/request.h"
-#include "k4proto/keys/tw_log.h"
+#include "k4proto/log.h"
 
 using namespace kvr::literals;
 using crypto::pcks10Info;
@@ -58,6 +58,6 @@ std::vector<unsigned char> crypto::makeCertRequestTwc(const pcks10Info& info,
     request.addExtensions(extensionsFor(info.version));
     std::vector<unsigned char> der;
     if (request.sign(publicKey.data(), privateKey.body().data(), der))
-        tw_log::err("twcPKCS10CreateRequest error");
+        k4proto::log::error("twcPKCS10CreateRequest error");
     return der;
 }

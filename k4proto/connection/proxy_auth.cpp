@@ -7,7 +7,6 @@
 #include "common/proxy/tunnel.h"
 #include "common/utf16.h"
 #include "k4proto/connection/error_category.h"
-#include "k4proto/keys/tw_log.h"
 #include "k4proto/log.h"
 
 namespace k4proto::connection::proxy {
@@ -30,7 +29,7 @@ std::optional<ProxyTunnel::Login> ntlmLogin(const ConnectionParams& params) {
     }
     log::info("NtlmAction use domain: {} login: {}", domain, name);
     for (const auto text : {domain, name})
-        if (!kvr::toUtf16(text)) tw_log::err("convert: invalid input sequence");
+        if (!kvr::toUtf16(text)) log::error("convert: invalid input sequence");
     return ProxyTunnel::Login{std::string(domain), std::string(name), params.proxyPassword};
 }
 

@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "gostcontexts/passwordseal.h"
-#include "k4proto/keys/tw_log.h"
+#include "k4proto/log.h"
+
+using k4proto::log::fail;
 
 namespace legacyK3proto {
 namespace {
@@ -22,11 +24,6 @@ Mac macOf(const std::shared_ptr<Key>& key, const void* data, unsigned long lengt
     Mac mac;
     context->result(mac.data());
     return mac;
-}
-
-bool fail(const char* message) {
-    tw_log::err(message);
-    return false;
 }
 
 std::span<const std::uint8_t> bytes(const K4SecContainer& secret) {
@@ -65,7 +62,7 @@ bool decryptData(const unsigned char* key, const unsigned char* iv, const unsign
 bool encryptRas3Key(const K4MaskedSecContainer<32>& key, const K4MaskedSecContainer<40>& seed,
                     StoredPrivateKey* record, const K4SecContainer& password,
                     const K4SecContainer& salt) {
-    if (salt.size() != sizeof record->salt) return fail("encryptRas3Key: wrong salt size");
+    if (salt.size() != sizeof record->salt) return fail(false, "encryptRas3Key: wrong salt size");
     std::ranges::copy(salt, record->salt.begin());
     const kvr::gost::PasswordSeal seal(bytes(password), record->salt);
     seal.seal(bytes(key.body()), record->key);
@@ -78,10 +75,10 @@ bool decryptRas3Key(const StoredPrivateKey& record, K4MaskedSecContainer<32>* ke
     const kvr::gost::PasswordSeal seal(bytes(password), record.salt);
     K4FixedSecContainer<32> plainKey;
     if (!seal.open(record.key, {plainKey.data(), plainKey.size()}))
-        return fail("decryptRas3Key: could not decrypt key");
+        return fail(false, "decryptRas3Key: could not decrypt key");
     K4FixedSecContainer<40> plainSeed;
     if (!seal.open(record.seed, {plainSeed.data(), plainSeed.size()}))
-        return fail("decryptRas3Key: could not decrypt seed");
+        return fail(false, "decryptRas3Key: could not decrypt seed");
     key->assign(plainKey);
     seed->assign(plainSeed);
     return true;

@@ -5,13 +5,13 @@
 #include <cstring>
 
 #include "k4proto/keys/osslwrap.h"
+#include "k4proto/tests/logged.h"
 #include "testbed/certificates/openssl.h"
 #include "testbed/der.h"
 
 using crypto::crl_ossl;
 using der::element;
 using der::sequence;
-using testing::MatchesRegex;
 using vectors::Bytes;
 
 namespace {
@@ -23,23 +23,9 @@ bool spares(const crl_ossl& list, const auto& certificate) {
     return list.check(reinterpret_cast<const char*>(certificate.data()), certificate.size());
 }
 
-/// In a folder of its own, for the file with the dumped lines.
-class CrlTest : public testing::Test {
+class CrlTest : public Logged {
 protected:
-    CrlTest() { current_path(here.path()); }
-    ~CrlTest() override { current_path(before); }
-
-    /// The lines since the last call.
-    std::string dumped() {
-        if (!std::filesystem::exists("tw_log.dump")) return {};
-        const auto bytes = testbed::read("tw_log.dump");
-        std::filesystem::remove("tw_log.dump");
-        return {bytes.begin(), bytes.end()};
-    }
-
-    const std::filesystem::path before = std::filesystem::current_path();
     const std::filesystem::path folder = testbed::certificates("2012-256");
-    const testbed::TemporaryFolder here;
 };
 
 TEST_F(CrlTest, TellsWhatIsRevoked) {
@@ -66,7 +52,7 @@ TEST_F(CrlTest, TellsWhatIsRevoked) {
     const auto server =
         std::make_shared<crypto::x509Cert>(osslwrap::getX509({der.begin(), der.end()}));
     EXPECT_TRUE(parse(testbed::read(file)).check(server));
-    EXPECT_EQ(dumped(), "");
+    EXPECT_THAT(lines, testing::IsEmpty());
 }
 
 TEST_F(CrlTest, TrustsNothingThatItCannotRead) {
@@ -77,7 +63,7 @@ TEST_F(CrlTest, TrustsNothingThatItCannotRead) {
         "DEK-Info: AES-128-CBC,00000000000000000000000000000000\n\nAAAA\n-----END X509 CRL-----\n";
     for (const std::string& bytes : {std::string(), std::string("text"), encrypted,
                                      std::string(server.begin(), server.end())}) {
-        testing::internal::CaptureStderr();
+        lines.clear();
         crl_ossl none = parse(bytes);
         crypto::Description issuer;
         issuer.title = "kept";
@@ -85,15 +71,13 @@ TEST_F(CrlTest, TrustsNothingThatItCannotRead) {
         EXPECT_FALSE(spares(none, server));
         EXPECT_FALSE(none.getIssuer(issuer));
         EXPECT_EQ(issuer.title, "kept");
-        const std::string lines = dumped();
-        EXPECT_THAT(lines, MatchesRegex(
-                               "(\\[ ..:..:..\\....... \\] ! crl_ossl::check: crl invalid \n){2}"));
-        EXPECT_EQ(testing::internal::GetCapturedStderr(), lines);
+        EXPECT_EQ(lines, std::vector<std::string>(2, "crl_ossl::check: crl invalid"));
     }
     const crl_ossl list = parse(testbed::read(folder / "root.crl"));
     EXPECT_FALSE(spares(list, std::string("text")));
     EXPECT_FALSE(list.check(std::make_shared<crypto::x509Cert>()));
-    EXPECT_THAT(dumped(), MatchesRegex("(.* ! crl_ossl::check: failed to parse cert \n){2}"));
+    EXPECT_EQ(std::vector(lines.end() - 2, lines.end()),
+              std::vector<std::string>(2, "crl_ossl::check: failed to parse cert"));
 }
 
 // ---- lists made by hand

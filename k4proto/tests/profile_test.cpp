@@ -100,7 +100,8 @@ protected:
     const Bytes plainV4 = bytesOf(documentV4),
                 fileV4 = testbed::profileV4({salt, mac}, "profile", documentV4),
                 fileV3 = testbed::profileV3("profile", documentV3),
-                keyFile = testbed::keyFile({tag, body, mixer}, "key", start, user().key, u"", ticks);
+                keyFile =
+                    testbed::keyFile({tag, body, mixer}, "key", start, user().key, u"", ticks);
 
     const K4SecContainer profile{std::string_view("profile")}, key{std::string_view("key")},
         fresh{std::string_view("new")}, wrong{std::string_view("wrong")}, none;

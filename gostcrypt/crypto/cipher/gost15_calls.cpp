@@ -17,23 +17,23 @@ twcStatus_t run(decltype(twcGost15EncryptSimple)* crypt, const void* in, uint64_
 
 }  // namespace
 
-twcStatus_t twc::gost15_encrypt_example(const void* in, uint64_t length, const genkey_t* key,
+twcStatus_t twc::gost15_encrypt_message(const void* in, uint64_t length, const genkey_t* key,
                                         const void* iv, uint64_t iv_length, uint32_t mode,
                                         uint32_t block_length, uint64_t section_size, void* out) {
     return run(twcGost15EncryptSimple, in, length, key, iv, iv_length, mode, block_length,
                section_size, out);
 }
 
-twcStatus_t twc::gost15_decrypt_example(const void* in, uint64_t length, const genkey_t* key,
+twcStatus_t twc::gost15_decrypt_message(const void* in, uint64_t length, const genkey_t* key,
                                         const void* iv, uint64_t iv_length, uint32_t mode,
                                         uint32_t block_length, uint64_t section_size, void* out) {
     return run(twcGost15DecryptSimple, in, length, key, iv, iv_length, mode, block_length,
                section_size, out);
 }
 
-twcStatus_t twc::gost15_mac_entire_example(const binstr_t* data, const genkey_t* key, uint32_t mode,
-                                           void* out, uint32_t block_length, uint64_t section_size,
-                                           uint64_t master_section_size) {
+twcStatus_t twc::gost15_mac_message(const binstr_t* data, const genkey_t* key, uint32_t mode,
+                                    void* out, uint32_t block_length, uint64_t section_size,
+                                    uint64_t master_section_size) {
     ScopedContext context(block_length);
     if (const auto status = context.start(mode, section_size, master_section_size)) return status;
     if (data->length)

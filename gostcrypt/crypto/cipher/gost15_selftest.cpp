@@ -114,8 +114,8 @@ void mac(const Examples& examples, std::uint32_t mode, std::size_t length, Bytes
         must(twcGost15MACSaveState(context, state.data(), &size));
         must(twcGost15MACGetValue(context, &secret, inPieces.data()));
         const binstr_t data{to, const_cast<std::uint8_t*>(examples.text.data())};
-        must(gost15_mac_entire_example(&data, &secret, mode, whole.data(), examples.block_length,
-                                       section_size, master_section_size));
+        must(gost15_mac_message(&data, &secret, mode, whole.data(), examples.block_length,
+                                section_size, master_section_size));
         mustEqual(Bytes(inPieces).first(n), Bytes(whole).first(n));
         from = to;
     }

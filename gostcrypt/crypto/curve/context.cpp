@@ -101,10 +101,9 @@ twcStatus_t sign2012_generate_VKO(sign2012_ctx_t* context, uint8_t* point, const
     return choose(context, twc::sign2001_VKO_256, twc::sign2012_VKO_512, point, peer);
 }
 
-twcStatus_t twc::sign2012_VKO_example(const uint8_t* ukm, uint64_t ukm_length,
-                                      const uint8_t* secret, const uint8_t* peer,
-                                      uint64_t kek_length, const gost3410_param_t* params,
-                                      uint8_t* kek) {
+twcStatus_t twc::sign2012_agree_key(const uint8_t* ukm, uint64_t ukm_length, const uint8_t* secret,
+                                    const uint8_t* peer, uint64_t kek_length,
+                                    const gost3410_param_t* params, uint8_t* kek) {
     if (!params || !kek || (!ukm && ukm_length) || (kek_length != 32 && kek_length != 64))
         return TWC_STATUS_BAD_ARGUMENT;
     if (!secret) return TWC_STATUS_FAILED;

@@ -140,8 +140,8 @@ void check(const Example<Size>& example) {
 void checkAgreement(std::span<const std::uint8_t> secret, std::span<const std::uint8_t> peer,
                     std::span<const std::uint8_t> expected) {
     std::array<std::uint8_t, 64> key;
-    must(sign2012_VKO_example(ukm.data(), ukm.size(), secret.data(), peer.data(), expected.size(),
-                              &gost3410_param_tc26_gost_3410_12_512_paramSetA, key.data()));
+    must(sign2012_agree_key(ukm.data(), ukm.size(), secret.data(), peer.data(), expected.size(),
+                            &gost3410_param_tc26_gost_3410_12_512_paramSetA, key.data()));
     mustEqual(std::span(key).first(expected.size()), expected);
 }
 

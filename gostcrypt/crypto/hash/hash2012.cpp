@@ -118,7 +118,7 @@ twcStatus_t twcGostHash2012RestoreState(Context* context, const void* saved, uin
     return TWC_STATUS_OK;
 }
 
-twcStatus_t twc::hash2012_example(const void* data, std::uint64_t length, void* digest,
+twcStatus_t twc::hash2012_message(const void* data, std::uint64_t length, void* digest,
                                   std::uint64_t digest_length) {
     kvr::Wiped<Context> context;
     if (const auto status = twcGostHash2012Init(&context, 8 * digest_length)) return status;

@@ -11,7 +11,7 @@ namespace {
 void check(Bytes message, Bytes digest512, Bytes digest256) {
     for (const Bytes expected : {digest512, digest256}) {
         std::uint8_t digest[64];
-        must(hash2012_example(message.data(), message.size(), digest, expected.size()));
+        must(hash2012_message(message.data(), message.size(), digest, expected.size()));
         mustEqual(Bytes(digest).first(expected.size()), expected);
     }
 }

@@ -15,11 +15,11 @@ twcStatus_t twcKEG(const uint8_t* secret, const uint8_t* peer, const uint8_t* h,
     std::reverse_copy(h, h + sizeof ukm, ukm);
     if (std::ranges::count(ukm, 0) == sizeof ukm) ukm[0] = 1;
     if (params->bits == 512)
-        return sign2012_VKO_example(ukm, sizeof ukm, secret, peer, 64, params, out);
+        return sign2012_agree_key(ukm, sizeof ukm, secret, peer, 64, params, out);
 
     PlainKey256 agreed;
-    if (const auto status = sign2012_VKO_example(ukm, sizeof ukm, secret, peer, agreed.size(),
-                                                 params, agreed.data()))
+    if (const auto status =
+            sign2012_agree_key(ukm, sizeof ukm, secret, peer, agreed.size(), params, agreed.data()))
         return status;
     const genkey_t key{{agreed.size(), agreed.data()}, {}, {}, TWC_MASK_NONE};
     return twcKDFTree256(&key, "kdf tree", 8, h + 16, 8, 1, 512, out);

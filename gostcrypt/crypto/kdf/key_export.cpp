@@ -40,10 +40,10 @@ twcStatus_t twcKExp15(const genkey_t* key, const genkey_t* encryption_key, const
     std::memcpy(all.data, iv, iv_length);
     genkey_unmask_to(key, &plain);
     const binstr_t covered{iv_length + plain.length, all.data};
-    if (const auto status = gost15_mac_entire_example(
-            &covered, mac_key, TWC_MODE_MAC, plain.data + plain.length, block_length, 0, 0))
+    if (const auto status = gost15_mac_message(&covered, mac_key, TWC_MODE_MAC,
+                                               plain.data + plain.length, block_length, 0, 0))
         return status;
-    return gost15_encrypt_example(plain.data, size, encryption_key, iv, iv_length, TWC_MODE_CTR,
+    return gost15_encrypt_message(plain.data, size, encryption_key, iv, iv_length, TWC_MODE_CTR,
                                   block_length, 0, out);
 }
 
@@ -65,13 +65,13 @@ twcStatus_t twcKImp15(const void* in, uint64_t length, const genkey_t* encryptio
     if (!all) return TWC_STATUS_NO_MEMORY;
     std::uint8_t* const plain = all.data + iv_length;
     std::memcpy(all.data, iv, iv_length);
-    if (const auto status = gost15_decrypt_example(in, length, encryption_key, iv, iv_length,
+    if (const auto status = gost15_decrypt_message(in, length, encryption_key, iv, iv_length,
                                                    TWC_MODE_CTR, block_length, 0, plain))
         return status;
     const binstr_t covered{iv_length + key_length, all.data};
     std::uint8_t mac[16];
     if (const auto status =
-            gost15_mac_entire_example(&covered, mac_key, TWC_MODE_MAC, mac, block_length, 0, 0))
+            gost15_mac_message(&covered, mac_key, TWC_MODE_MAC, mac, block_length, 0, 0))
         return status;
     if (!equalSecret(mac, plain + key_length, block_length)) return TWC_STATUS_FAILED;
     std::memcpy(key->key.data, plain, key_length);
