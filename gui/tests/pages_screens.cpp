@@ -36,6 +36,12 @@ TEST(Pages, HaveNoFaults) {
         if (!QMetaObject::invokeMethod(&object, function)) ADD_FAILURE() << function;
     };
 
+    screens["tabBar"].setProperty("currentIndex", 1);
+    look("resources-tree");
+    auto& resources = *screens["resourcesPage"].property("item").value<QObject*>();
+    QMetaObject::invokeMethod(&resources, "showView", Q_ARG(QVariant, false));
+    look("resources-list");
+
     screens["tabBar"].setProperty("currentIndex", 2);
     auto& certificates = *screens["certificatesPage"].property("item").value<QObject*>();
     const char* const tabs[] = {"user", "server", "root", "cdp"};

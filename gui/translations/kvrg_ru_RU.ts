@@ -2338,6 +2338,101 @@ To modify the data, click &quot;Back&quot;</source>
     </message>
 </context>
 <context>
+    <name>TlsResourcePanel</name>
+    <message>
+        <source>Adding resource</source>
+        <translation>Добавление ресурса</translation>
+    </message>
+    <message>
+        <source>View resource information</source>
+        <translation>Сведения о ресурсе</translation>
+    </message>
+    <message>
+        <source>Editing resource information</source>
+        <translation>Изменение ресурса</translation>
+    </message>
+    <message>
+        <source>Name</source>
+        <translation>Имя</translation>
+    </message>
+    <message>
+        <source>Address</source>
+        <translation>Адрес</translation>
+    </message>
+    <message>
+        <source>Resource with such address and port is already added</source>
+        <translation>Ресурс с таким адресом и портом уже добавлен</translation>
+    </message>
+    <message>
+        <source>Address does not match required format</source>
+        <translation>Адрес не соответствует формату</translation>
+    </message>
+    <message>
+        <source>Address can not be empty</source>
+        <translation>Укажите адрес</translation>
+    </message>
+    <message>
+        <source>Port</source>
+        <translation>Порт</translation>
+    </message>
+    <message>
+        <source>Port number %1 is not allowed</source>
+        <translation>Порт %1 не разрешён</translation>
+    </message>
+    <message>
+        <source>Port number can not be empty</source>
+        <translation>Укажите порт</translation>
+    </message>
+    <message>
+        <source>Value in range from 1 to 65535 (except 80, 123, 6432, 15432 and 18080)</source>
+        <translation>Число от 1 до 65535 (кроме 80, 123, 6432, 15432 и 18080)</translation>
+    </message>
+    <message>
+        <source>Value in range from 1024 to 65535 (except 6432, 15432 and 18080) or 443</source>
+        <translation>Число от 1024 до 65535 (кроме 6432, 15432 и 18080) или 443</translation>
+    </message>
+    <message>
+        <source>Type</source>
+        <translation>Тип</translation>
+    </message>
+    <message>
+        <source>Proxy</source>
+        <translation>Прокси</translation>
+    </message>
+    <message>
+        <source>Tunnel</source>
+        <translation>Туннель</translation>
+    </message>
+    <message>
+        <source>Description</source>
+        <translation>Описание</translation>
+    </message>
+    <message>
+        <source>Start page</source>
+        <translation>Начальная страница</translation>
+    </message>
+    <message>
+        <source>Favorite</source>
+        <translation>Избранный</translation>
+    </message>
+    <message>
+        <source>Save</source>
+        <translation>Сохранить</translation>
+    </message>
+    <message>
+        <source>Add</source>
+        <translation>Добавить</translation>
+    </message>
+    <message>
+        <source>Close</source>
+        <translation>Закрыть</translation>
+    </message>
+    <message>
+        <source>Cancel</source>
+        <translation>Отмена</translation>
+    </message>
+</context>
+<context>
     <name>TlsResourcesModel</name>
     <message>
         <source>Manually added</source>
@@ -2374,6 +2469,112 @@ To modify the data, click &quot;Back&quot;</source>
     <message>
         <source>Unknown resource</source>
         <translation>Неизвестный ресурс</translation>
+    </message>
+</context>
+<context>
+    <name>TlsResourcesPage</name>
+    <message>
+        <source>Confirmation</source>
+        <translation>Подтверждение</translation>
+    </message>
+    <message>
+        <source>Are you sure you want to delete the selected server and all its resources?</source>
+        <translation>Удалить выбранный сервер и все его ресурсы?</translation>
+    </message>
+    <message>
+        <source>Are you sure you want to delete the selected resource?</source>
+        <translation>Удалить выбранный ресурс?</translation>
+    </message>
+    <message>
+        <source>Add</source>
+        <translation>Добавить</translation>
+    </message>
+    <message>
+        <source>Add resource</source>
+        <translation>Добавить ресурс</translation>
+    </message>
+    <message>
+        <source>Resource</source>
+        <translation>Ресурс</translation>
+    </message>
+    <message>
+        <source>Server</source>
+        <translation>Сервер</translation>
+    </message>
+    <message>
+        <source>Edit</source>
+        <translation>Изменить</translation>
+    </message>
+    <message>
+        <source>Delete</source>
+        <translation>Удалить</translation>
+    </message>
+    <message>
+        <source>Make favorites</source>
+        <translation>Добавить в избранное или убрать из него</translation>
+    </message>
+    <message>
+        <source>Update configuration</source>
+        <translation>Обновить конфигурацию</translation>
+    </message>
+    <message>
+        <source>List/tree</source>
+        <translation>Список или дерево</translation>
+    </message>
+    <message>
+        <source>Tree</source>
+        <translation>Дерево</translation>
+    </message>
+    <message>
+        <source>List</source>
+        <translation>Список</translation>
+    </message>
+    <message>
+        <source>No Data</source>
+        <translation>Нет данных</translation>
+    </message>
+    <message>
+        <source>Address</source>
+        <translation>Адрес</translation>
+    </message>
+</context>
+<context>
+    <name>TlsServerPanel</name>
+    <message>
+        <source>Editing server informationе</source>
+        <translation>Изменение сервера</translation>
+    </message>
+    <message>
+        <source>Adding server</source>
+        <translation>Добавление сервера</translation>
+    </message>
+    <message>
+        <source>Name</source>
+        <translation>Имя</translation>
+    </message>
+    <message>
+        <source>Address</source>
+        <translation>Адрес</translation>
+    </message>
+    <message>
+        <source>Address can not be empty</source>
+        <translation>Укажите адрес</translation>
+    </message>
+    <message>
+        <source>Server with such address is already added</source>
+        <translation>Сервер с таким адресом уже добавлен</translation>
+    </message>
+    <message>
+        <source>Address does not match required format</source>
+        <translation>Адрес не соответствует формату</translation>
+    </message>
+    <message>
+        <source>Save</source>
+        <translation>Сохранить</translation>
+    </message>
+    <message>
+        <source>Add</source>
+        <translation>Добавить</translation>
     </message>
 </context>
 <context>

@@ -8,25 +8,26 @@ TWToolBar {
 
     property TWTableView table
     property bool countsFromOne: false  // an empty table is a page, too
+    readonly property bool hasPages: table.enabled && table.numberOfPage > 0
 
     spacing: 4
 
     TWTButton {
         text: qsTr("Back")
         iconItem.source: "qrc:/icons/icons_2.0/16x16/table/table_table_left.svg"
-        enabled: table.enabled && table.currentPage > 1
+        enabled: hasPages && table.currentPage > 1
         onClicked: --table.currentPage
     }
     TWTButton {
         text: qsTr("Forward")
         iconItem.source: "qrc:/icons/icons_2.0/16x16/table/table_table_right.svg"
-        enabled: table.enabled && table.currentPage < table.numberOfPage
+        enabled: hasPages && table.currentPage < table.numberOfPage
         onClicked: ++table.currentPage
     }
     TWText {
         Layout.leftMargin: 8
-        visible: table.numberOfPage > 0 || countsFromOne
-        text: Math.max(1, table.currentPage) + qsTr(" of ") + Math.max(1, table.numberOfPage)
+        visible: hasPages || countsFromOne
+        text: (hasPages ? table.currentPage : 1) + qsTr(" of ") + (hasPages ? table.numberOfPage : 1)
         color: ThemeState.currentTheme.muted
     }
     Item { Layout.fillWidth: true }

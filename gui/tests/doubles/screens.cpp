@@ -8,6 +8,7 @@
 #include "gui/app/enums.h"
 #include "gui/app/qmlexecutor.h"
 #include "gui/app/systemtray.h"
+#include "gui/tests/doubles/resources.h"
 #include "qmlkit/kit.h"
 
 namespace {
@@ -31,6 +32,7 @@ void registerModules() {
                 return theExecutor;
             });
         qmlRegisterUncreatableType<Enums>("Enums", 1, 0, "Enums", "");
+        qmlRegisterType<ResourcesDouble>("TlsResourcesModel", 1, 0, "TlsResourcesModel");
         return true;
     }();
     (void)once;

@@ -61,6 +61,7 @@ Item {
             readonly property QtObject customStyleData: QtObject {
                 readonly property var value: cell.value
                 readonly property bool selected: cell.row.entry.isSelected
+                readonly property var cells: cell.row.entry.cells
                 readonly property var dataModel: cell.row.view.sourceModel
                 readonly property QtObject style: QtObject {
                     readonly property int row: cell.row.entry.sourceIndex.row

@@ -14,7 +14,7 @@ MouseArea {
     hoverEnabled: true
     preventStealing: true
     Accessible.role: Accessible.Row
-    Accessible.name: entry.cells.join(", ")
+    Accessible.name: entry.cells.filter(function(cell, i) { return view.columns[i].visible }).join(", ")
     Accessible.selected: entry.isSelected
     onPressed: {
         view.forceActiveFocus(Qt.MouseFocusReason)

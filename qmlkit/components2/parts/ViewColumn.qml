@@ -12,7 +12,7 @@ QtObject {
     property bool enableSort: false
     property bool enableFilter: visible
 
-    // Shows customStyleData: value, selected, dataModel (the source model) and style, which holds the
-    // source's row and the depth.
+    // Shows customStyleData: value, cells (the values of all columns, hidden ones included), selected,
+    // dataModel (the source model) and style, which holds the source's row and the depth.
     property Component customDelegate
 }

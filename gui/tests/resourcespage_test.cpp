@@ -1,0 +1,89 @@
+// What the page of resources lets its user do, and with which of them.
+#include <gtest/gtest.h>
+
+#include <QTest>
+
+#include "gui/tests/doubles/resources.h"
+#include "gui/tests/doubles/screens.h"
+#include "qmlkit/screentest/hand.h"
+#include "qmlkit/tests/application.h"
+
+namespace {
+
+class ResourcesPage : public testing::Test {
+protected:
+    ResourcesPage() {
+        screens.window().show();
+        hand.press("Resources");
+        auto* page = screens["resourcesPage"].property("item").value<QObject*>();
+        model = page->findChild<ResourcesDouble*>();
+    }
+
+    Screens screens;
+    screentest::Hand hand{screens.window()};
+    ResourcesDouble* model;
+};
+
+TEST_F(ResourcesPage, AddsWhatIsNotThereYet) {
+    hand.press("Add");
+    hand.press("Resource");
+    hand.type("Address", "wiki.example.ru");
+    EXPECT_TRUE(hand.reads("Resource with such address and port is already added"));
+    EXPECT_FALSE(hand.canUse("Add"));
+    hand.type("Port", "80");
+    EXPECT_FALSE(hand.canUse("Add"));
+    hand.type("Port", "8080");
+    hand.press("Add");
+    EXPECT_EQ(
+        model->takeCalls(),
+        R"(addResource() {"description":"","hasStartPage":false,"host":"wiki.example.ru",)"
+        R"("isFavorite":false,"name":"wiki.example.ru","remotePort":8080,"serverId":0,"type":1})"
+        "\n");
+}
+
+TEST_F(ResourcesPage, EditsTheSameResourceAfterARefresh) {
+    hand.press("Wiki");
+    hand.press("Edit");
+    EXPECT_FALSE(hand.canUse("Save"));
+    model->refresh();
+    hand.press("Favorite");
+    hand.press("Save");
+    EXPECT_EQ(model->takeCalls().substr(0, 23), "setResourceParams(Wiki)");
+    // The refresh has left the group open, but nothing selected.
+    EXPECT_TRUE(hand.canUse("Wiki"));
+}
+
+TEST_F(ResourcesPage, OnlyShowsWhatServersHaveSent) {
+    hand.press("Центральный офис");
+    hand.press(Qt::Key_Right);
+    hand.pressTwice("Портал");
+    EXPECT_TRUE(hand.awaits("View resource information"));
+    EXPECT_FALSE(hand.canUse("Save"));
+    EXPECT_FALSE(hand.canUse("Address"));
+    hand.press(Qt::Key_Escape);
+    EXPECT_FALSE(hand.canUse("Delete"));
+    EXPECT_TRUE(hand.canUse("Make favorites"));
+}
+
+TEST_F(ResourcesPage, ArrowKeysPassOverTheGroupOfOnesOwn) {
+    hand.press("Branch");
+    EXPECT_TRUE(hand.canUse("Update configuration"));
+    hand.press(Qt::Key_Down);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return hand.canUse("Make favorites"); }));
+    hand.press(Qt::Key_Up);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return hand.canUse("Update configuration"); }));
+    hand.press("Delete");
+    EXPECT_TRUE(hand.awaits("Are you sure you want to delete the selected server"));
+    hand.press("Delete");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return model->takeCalls() == "removeItem(Branch) {}\n"; }));
+}
+
+TEST_F(ResourcesPage, ListsResourcesWithoutTheirServers) {
+    hand.press("List/tree");
+    hand.press("List");
+    hand.press("Портал");
+    hand.press("Make favorites");
+    EXPECT_EQ(model->takeCalls(), "toggleIsFavoriteFlag(Портал) {}\n");
+}
+
+}  // namespace
