@@ -1,4 +1,5 @@
 // Settings on their way in, and what they need.
+#include <QScopeGuard>
 #include <memory>
 #include <sstream>
 
@@ -49,8 +50,8 @@ void QmlExecutor::importSettings(const QString& path) {
 
     SettingsImport import(*this, *executor_, std::move(document));
     importing_ = true;
+    const auto over = qScopeGuard([this] { importing_ = false; });
     const bool complete = executor_->run([&] { return import.run(); });
-    importing_ = false;
 
     // What has changed before somebody stopped it has changed.
     if (import.preferences) refreshGUISettings();

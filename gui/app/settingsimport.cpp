@@ -216,6 +216,10 @@ bool SettingsImport::takeProxy(const json& values) {
         return true;
     if (!hasRights_ && !agrees(tr("Would you like to change your current proxy settings?")))
         return true;
+    return saveProxySettings(data);
+}
+
+bool SettingsImport::saveProxySettings(const ProxySettingsData& data) {
     ParameterBag bag;
     bag.setParam(Param::UseSystemProxy, data.get_proxy_from_system);
     bag.setParam(Param::UseProxy, data.enabled);

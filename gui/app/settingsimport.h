@@ -12,6 +12,8 @@
 #include "gui/app/executor.h"
 #include "gui/app/qmlexecutor.h"
 
+struct ProxySettingsData;
+
 class SettingsImport {
     Q_DECLARE_TR_FUNCTIONS(QmlExecutor)
 
@@ -49,6 +51,8 @@ private:
     bool takeTlsSettings(const json& values);
     bool takeProfiles(const json& values);
     void takeResources();
+
+    bool saveProxySettings(const ProxySettingsData& data);
     bool send(int command, UserInterface::ParameterBag& bag, const char* complaint);
 
     QmlExecutor& controller_;
