@@ -9,6 +9,7 @@
 #include "core/settings/globalsettings.h"
 #include "core/settings/guisettings.h"
 #include "core/settings/proxysettings.h"
+#include "gui/app/machinesettings.h"
 #include "gui/app/profilesimport.h"
 #include "gui/app/settingsexport.h"
 #include "gui/app/systemtray.h"
@@ -34,6 +35,11 @@ template <typename Settings>
 auto inForce(Settings settings) {
     settings.loadConfig();
     return settings.getData();
+}
+
+bool succeeds(int result, const char* complaint) {
+    if (result != 0) kvr::log::error(complaint) % kvr::messages::error_string(result);
+    return result == 0;
 }
 
 /// Whose certificate it is; empty for anything else.
@@ -198,15 +204,7 @@ bool SettingsImport::takePreferences(const json& values) {
 bool SettingsImport::takeGeneralSettings(const json& values) {
     const GeneralSettingsData imported = read(GeneralSettings(), values),
                               data = hasRights_ ? imported : inForce(GeneralSettings());
-    ParameterBag bag;
-    bag.setParam(Param::KeyWarningDays, std::int32_t(data.keys_warning_expiration_days));
-    bag.setParam(Param::CertWarningDays, std::int32_t(data.cert_warning_expiration_days));
-    bag.setParam(Param::AskForAddingCert, data.cert_ask_for_adding);
-    bag.setParam(Param::CheckAgainstCrl, data.cert_check_against_crl);
-    bag.setParam(Param::CrlAllowedDays, std::int32_t(data.crl_allowed_expiration_days));
-    bag.setParam(Param::CrlAutoUpdate, data.crl_auto_update);
-    bag.setParam(Param::CrlUpdateHours, std::int32_t(data.crl_update_period));
-    return send(Command::SetGeneralSettings, bag, "Cannot save general client settings: %s");
+    return succeeds(saveGeneralSettings(data), "Cannot save general client settings: %s");
 }
 
 bool SettingsImport::takeProxy(const json& values) {
@@ -216,22 +214,7 @@ bool SettingsImport::takeProxy(const json& values) {
         return true;
     if (!hasRights_ && !agrees(tr("Would you like to change your current proxy settings?")))
         return true;
-    return saveProxySettings(data);
-}
-
-bool SettingsImport::saveProxySettings(const ProxySettingsData& data) {
-    ParameterBag bag;
-    bag.setParam(Param::UseSystemProxy, data.get_proxy_from_system);
-    bag.setParam(Param::UseProxy, data.enabled);
-    bag.setParam(Param::UseSessionCredentials, data.use_current_session_credentials);
-    bag.setParam(Param::ProxyPort, data.port);
-    bag.setParam(Param::ProxyExceptions, data.exceptions);
-    bag.setParam(Param::ProxyAddress, data.address);
-    bag.setParam(Param::ProxyDomain, data.auth_domain);
-    bag.setParam(Param::ProxyLogin, data.auth_login);
-    bag.setParam(Param::ProxyPassword, data.auth_password);
-    bag.setParam(Param::ProxyAuthType, data.auth_type);
-    return send(Command::SetProxy, bag, "Failed to save proxy settings to file: %s");
+    return succeeds(saveProxySettings(data), "Failed to save proxy settings to file: %s");
 }
 
 /// Without rights only the default certificate changes, and whether certificates are checked, both
@@ -249,24 +232,7 @@ bool SettingsImport::takeTlsSettings(const json& values) {
         data.default_certificate_serial = imported.default_certificate_serial;
         data.validate_certificate = imported.validate_certificate;
     }
-    ParameterBag bag;
-    bag.setParam(Param::TlsCertSubject, data.default_certificate_subject);
-    bag.setParam(Param::TlsCertSerial, data.default_certificate_serial);
-    bag.setParam(Param::TlsPort, data.port);
-    bag.setParam(Param::TlsUpdateHours, data.check_update_period);
-    bag.setParam(Param::TlsTimeout, data.timeout_connection);
-    bag.setParam(Param::TlsUseProxy, data.use_nontransparent_proxy);
-    bag.setParam(Param::TlsSelfTest, data.self_test);
-    bag.setParam(Param::TlsTunneledApplications, data.tunneled_applications);
-    bag.setParam(Param::TlsNotifyLaunch, data.notify_launch);
-    bag.setParam(Param::TlsValidateCert, data.validate_certificate);
-    bag.setParam(Param::TlsAutoUpdate, data.auto_update);
-    bag.setParam(Param::TlsSetCiphers, data.set_cipher_params);
-    bag.setParam(Param::TlsUseMagma, data.use_magma);
-    bag.setParam(Param::TlsUseGrasshopper, data.use_grasshopper);
-    bag.setParam(Param::TlsSimpleMode, data.simple_mode);
-    bag.setParam(Param::TlsProtocol, static_cast<std::int32_t>(data.protocol_version));
-    return send(Command::SetTlsSettings, bag, "Cannot save tls client settings: %s");
+    return succeeds(saveTlsSettings(data), "Cannot save tls client settings: %s");
 }
 
 bool SettingsImport::takeProfiles(const json& values) {
@@ -290,10 +256,4 @@ void SettingsImport::takeResources() {
     section("userSettings", title, merge);
     section("resourceDownloadSettings", title, merge);
     if (!resources.empty()) hub_.askBackendToImportResourcesConfig(resources.dump());
-}
-
-bool SettingsImport::send(int command, ParameterBag& bag, const char* complaint) {
-    const int result = hub_.SendCommand(command, bag);
-    if (result != 0) kvr::log::error(complaint) % kvr::messages::error_string(result);
-    return result == 0;
 }

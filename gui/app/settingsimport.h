@@ -12,8 +12,6 @@
 #include "gui/app/executor.h"
 #include "gui/app/qmlexecutor.h"
 
-struct ProxySettingsData;
-
 class SettingsImport {
     Q_DECLARE_TR_FUNCTIONS(QmlExecutor)
 
@@ -51,9 +49,6 @@ private:
     bool takeTlsSettings(const json& values);
     bool takeProfiles(const json& values);
     void takeResources();
-
-    bool saveProxySettings(const ProxySettingsData& data);
-    bool send(int command, UserInterface::ParameterBag& bag, const char* complaint);
 
     QmlExecutor& controller_;
     Executor& hub_;

@@ -4,8 +4,7 @@
 
 #include "core/users/personals.h"
 #include "gui/app/executor.h"
-
-namespace Param = UserInterface::Param;
+#include "gui/app/machinesettings.h"
 
 GeneralSettingsModel::GeneralSettingsModel(QObject* parent)
     : QObject(parent), readOnly_(!Personals::IsRoot()) {
@@ -28,15 +27,7 @@ void GeneralSettingsModel::refresh() {
 }
 
 int GeneralSettingsModel::onSave() {
-    UserInterface::ParameterBag bag;
-    bag.setParam(Param::KeyWarningDays, keysWarningExpirationDays());
-    bag.setParam(Param::CertWarningDays, certWarningExpirationDays());
-    bag.setParam(Param::AskForAddingCert, certAskForAdding());
-    bag.setParam(Param::CheckAgainstCrl, certCheckAgainstCrl());
-    bag.setParam(Param::CrlAllowedDays, crlAllowedExpirationDays());
-    bag.setParam(Param::CrlAutoUpdate, crlAutoUpdate());
-    bag.setParam(Param::CrlUpdateHours, crlUpdatePeriod());
-    const int result = Executor::instance()->run(UserInterface::Command::SetGeneralSettings, bag);
+    const int result = saveGeneralSettings(data_);
     if (result != 0) refresh();
     Executor::instance()->checkAgainstCrlModeSet(certCheckAgainstCrl());
     return result;

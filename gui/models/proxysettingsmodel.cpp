@@ -4,9 +4,7 @@
 #include <utility>
 
 #include "gui/app/executor.h"
-
-namespace Command = UserInterface::Command;
-namespace Param = UserInterface::Param;
+#include "gui/app/machinesettings.h"
 
 namespace {
 
@@ -62,23 +60,15 @@ void ProxySettingsModel::setUseCurrentSessionCredentials(bool use) {
 int ProxySettingsModel::save() {
     if (data_ == stored_) return 0;
     if (damaged_) return -14;
-    UserInterface::ParameterBag bag;
-    bag.setParam(Param::UseSystemProxy, data_.get_proxy_from_system);
-    bag.setParam(Param::UseProxy, data_.enabled);
-    bag.setParam(Param::UseSessionCredentials, data_.use_current_session_credentials);
-    bag.setParam(Param::ProxyPort, data_.port);
-    bag.setParam(Param::ProxyExceptions, data_.exceptions);
-    bag.setParam(Param::ProxyAddress, data_.address);
-    bag.setParam(Param::ProxyDomain, data_.auth_domain);
-    bag.setParam(Param::ProxyLogin, data_.auth_login);
-    bag.setParam(Param::ProxyPassword, data_.auth_password);
-    bag.setParam(Param::ProxyAuthType, std::string(authTypes[getProxyAuthType()]));
-    return Executor::instance()->run(Command::SetProxy, bag);
+    ProxySettingsData settings = data_;
+    settings.auth_type = authTypes[getProxyAuthType()];
+    return saveProxySettings(settings);
 }
 
 bool ProxySettingsModel::resetProxyPassword() {
     UserInterface::ParameterBag bag;
-    if (Executor::instance()->run(Command::ResetProxyPassword, bag) != 0) return false;
+    if (Executor::instance()->run(UserInterface::Command::ResetProxyPassword, bag) != 0)
+        return false;
     data_.auth_password.clear();
     stored_.auth_password.clear();
     return true;

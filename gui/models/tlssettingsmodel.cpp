@@ -5,10 +5,7 @@
 #include "core/log/log.h"
 #include "core/messages/messages.h"
 #include "core/users/personals.h"
-#include "gui/app/executor.h"
-
-namespace Command = UserInterface::Command;
-namespace Param = UserInterface::Param;
+#include "gui/app/machinesettings.h"
 
 namespace {
 
@@ -52,25 +49,9 @@ void TlsSettingsModel::refresh() {
 
 int TlsSettingsModel::save() {
     const bool known = protocolVersion_ >= TLS1_0 && protocolVersion_ <= TLS1_0_OR_1_2;
-    const auto code = known ? codes[protocolVersion_] : TlsProtocolCode();
-    UserInterface::ParameterBag bag;
-    bag.setParam(Param::TlsCertSubject, data_.default_certificate_subject);
-    bag.setParam(Param::TlsCertSerial, data_.default_certificate_serial);
-    bag.setParam(Param::TlsPort, data_.port);
-    bag.setParam(Param::TlsUpdateHours, data_.check_update_period);
-    bag.setParam(Param::TlsTimeout, data_.timeout_connection);
-    bag.setParam(Param::TlsUseProxy, data_.use_nontransparent_proxy);
-    bag.setParam(Param::TlsSelfTest, data_.self_test);
-    bag.setParam(Param::TlsTunneledApplications, data_.tunneled_applications);
-    bag.setParam(Param::TlsNotifyLaunch, data_.notify_launch);
-    bag.setParam(Param::TlsValidateCert, data_.validate_certificate);
-    bag.setParam(Param::TlsAutoUpdate, data_.auto_update);
-    bag.setParam(Param::TlsSetCiphers, data_.set_cipher_params);
-    bag.setParam(Param::TlsUseMagma, data_.use_magma);
-    bag.setParam(Param::TlsUseGrasshopper, data_.use_grasshopper);
-    bag.setParam(Param::TlsSimpleMode, data_.simple_mode);
-    bag.setParam(Param::TlsProtocol, static_cast<int>(code));
-    const int result = Executor::instance()->run(Command::SetTlsSettings, bag);
+    GlobalSettingsData settings = data_;
+    settings.protocol_version = known ? codes[protocolVersion_] : TlsProtocolCode();
+    const int result = saveTlsSettings(settings);
     if (result != 0)
         kvr::log::error("Failed to save TLS settings: %s") % kvr::messages::error_string(result);
     return result;
