@@ -111,7 +111,11 @@ T.ApplicationWindow {
     CdpModel { id: cdpModel }
 
     // What the window does by itself
-    DialogLine { id: line }
+    DialogLine {
+        id: line
+        question: Executor.question
+        onDismissed: Executor.dismissQuestion(question)
+    }
     Start { id: start }
     Entropy { id: entropy }
     Questions { id: questions }

@@ -1,7 +1,6 @@
 import QtQuick 2.15
 import QtQuick.Window 2.15
 import twcomponents 2.0
-import QmlExecutor 1.0
 
 // A pop-up in a window of its own, which stays in front of all others: it is seen while the main window
 // is hidden, too. Its buttons close nothing, and Escape presses the second one.
@@ -33,7 +32,7 @@ Window {
     height: popup.contentPage.implicitHeight
     x: offset + Math.round(owner ? owner.x + (owner.width - width) / 2 : (Screen.desktopAvailableWidth - width) / 2)
     y: offset + Math.round(owner ? owner.y + (owner.height - height) / 2 : (Screen.desktopAvailableHeight - height) / 2)
-    title: Executor.applicationTitle()
+    title: mainWindow.title
     transientParent: owner
     flags: Qt.Dialog | Qt.FramelessWindowHint | Qt.WindowStaysOnTopHint
     modality: Qt.ApplicationModal

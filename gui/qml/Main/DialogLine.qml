@@ -1,15 +1,17 @@
 import QtQml 2.15
-import QmlExecutor 1.0
 
 // The dialogs that want an answer or have something to tell: one at a time, in front of the user.
 QtObject {
     id: line
 
+    property int question: 0  // the open one, as whoever asks numbers them
     property var waiting: []
     property var shown: null
 
-    // The question is the controller's number for it, or 0 for what the screens say themselves. What is
-    // to follow when the dialog closes without an answer may be left out.
+    signal dismissed(int question)
+
+    // The question is 0 for what the screens say themselves. What is to follow when the dialog closes
+    // without an answer may be left out.
     function add(dialog, properties, question, then) {
         waiting.push({ dialog: dialog, properties: properties || {}, question: question || 0, then: then })
         if (shown) bringForward()
@@ -20,7 +22,7 @@ QtObject {
     function next() {
         while (!shown && waiting.length) {
             var first = waiting.shift()
-            if (!first.question || first.question === Executor.question) shown = first
+            if (!first.question || first.question === line.question) shown = first
         }
         if (!shown) return
         for (var name in shown.properties) shown.dialog[name] = shown.properties[name]
@@ -37,23 +39,19 @@ QtObject {
     function finish() {
         var last = shown
         shown = null
-        if (!last.question || last.question === Executor.question) {
+        if (!last.question || last.question === question) {
             if (last.then) last.then()
-            else if (last.question) Executor.dismissQuestion(last.question)
+            else if (last.question) dismissed(last.question)
         }
         next()
     }
+
+    onQuestionChanged: if (shown && shown.question && shown.question !== question) shown.dialog.close()
 
     readonly property list<QtObject> ends: [
         Connections {
             target: line.shown && line.shown.dialog
             function onClosed() { line.finish() }
-        },
-        Connections {
-            target: Executor
-            function onQuestionChanged(question) {
-                if (line.shown && line.shown.question && line.shown.question !== question) line.shown.dialog.close()
-            }
         },
         Connections {
             target: mainWindow
