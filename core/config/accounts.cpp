@@ -266,6 +266,12 @@ int Config::GetAccount(_Account& account) const {
     return 0;
 }
 
+int Config::ForgetSecrets(_Account& account) {
+    account.presentMask = 0;
+    account.omitMask = _Account::secrets;
+    return ModifyAccount(account, "", false);
+}
+
 void Config::ListAccounts(std::list<_Account>& accounts) const {
     KvrParamsStruct defaults;
     GetParams(defaults);

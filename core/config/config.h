@@ -53,6 +53,9 @@ public:
     /// -1006: none of that name.
     int GetAccount(_Account& account) const;
     void ListAccounts(std::list<_Account>& accounts) const;
+    /// Removes the password and the PIN that a stored profile keeps, also when they cannot be
+    /// decrypted now.
+    int ForgetSecrets(_Account& account);
 
     // Global parameters
     int GetParams(KvrParamsStruct& params) const;   // 0; fields without a stored value stay

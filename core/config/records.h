@@ -106,6 +106,7 @@ struct _Account {
         KeyPassword = 1u << 26,  // the same field as UserPassword
         KeyPin = 1u << 27,
     };
+    static constexpr std::uint32_t secrets = UserPassword | KeyPassword | KeyPin;
 
     _Account() = default;
     explicit _Account(std::string name) : name(std::move(name)) {}

@@ -265,7 +265,10 @@ bool createFile(const std::string& path, std::string_view text, mode_t mode,
 bool ensureDir(const std::string& path, mode_t mode, std::optional<Owner> owner) {
     const Place place = find(path, owner);
     if (!place.directory) return false;
-    if (mkdirat(place.directory.get(), place.name.c_str(), mode) && errno != EEXIST) return false;
+    if (mkdirat(place.directory.get(), place.name.c_str(), mode) == 0)
+        syncFolder(place);
+    else if (errno != EEXIST)
+        return false;
     const Descriptor directory(openat(place.directory.get(), place.name.c_str(),
                                       O_RDONLY | O_DIRECTORY | O_CLOEXEC | place.nofollow));
     return directory && (!owner || fchown(directory.get(), owner->uid, owner->gid) == 0);
@@ -273,8 +276,9 @@ bool ensureDir(const std::string& path, mode_t mode, std::optional<Owner> owner)
 
 bool createDir(const std::string& path, mode_t mode, std::optional<Owner> owner) {
     const Place place = find(path, owner);
-    return place.directory && mkdirat(place.directory.get(), place.name.c_str(), mode) == 0 &&
-           ensureDir(path, mode, owner);
+    if (!place.directory || mkdirat(place.directory.get(), place.name.c_str(), mode)) return false;
+    syncFolder(place);
+    return ensureDir(path, mode, owner);
 }
 
 bool renameEntry(const std::string& from, const std::string& to, std::optional<Owner> owner) {

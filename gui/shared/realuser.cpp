@@ -34,3 +34,9 @@ std::string getRealUserName() {
     const char* sudoUser = std::getenv("SUDO_USER");
     return sudoUser ? sudoUser : own;
 }
+
+Context realUser() {
+    Context user;
+    user.username = getRealUserName();
+    return user;
+}

@@ -3,4 +3,7 @@
 
 #include <string>
 
+#include "core/users/context.h"
+
 std::string getRealUserName();
+Context realUser();

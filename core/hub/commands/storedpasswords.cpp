@@ -5,27 +5,14 @@
 
 namespace UserInterface {
 
-namespace {
-
-constexpr std::uint32_t secrets = _Account::UserPassword | _Account::KeyPassword | _Account::KeyPin;
-
-/// Also forgets what cannot be decrypted now.
-int forget(Config& config, _Account& profile) {
-    profile.presentMask = 0;
-    profile.omitMask = secrets;
-    return config.ModifyAccount(profile, "", false);
-}
-
-}  // namespace
-
 int HUI::deletePasswdHandler(ParameterBag& bag) {
     const ParameterType named = bag.isParamExists(Param::Name) ? Param::Name : Param::Profile;
     if (!bag.isParamExists(named)) return -1004;
     _Account profile(bag.getStrValue(named));
     Config config = profileStore();
     if (config.GetAccount(profile) < 0) return -1004;
-    if (!(profile.presentMask & secrets)) return -1153;
-    return forget(config, profile);
+    if (!(profile.presentMask & _Account::secrets)) return -1153;
+    return config.ForgetSecrets(profile);
 }
 
 int HUI::deleteAllPasswdHandler(ParameterBag&) {
@@ -33,7 +20,7 @@ int HUI::deleteAllPasswdHandler(ParameterBag&) {
     std::list<_Account> profiles;
     config.ListAccounts(profiles);
     for (_Account& profile : profiles)
-        if (profile.presentMask & secrets && forget(config, profile) != 0)
+        if (profile.presentMask & _Account::secrets && config.ForgetSecrets(profile) != 0)
             displayMessage(std::string(kvr::messages::Text(
                                "Failed to delete stored passwords for profile")()) +
                                " " + profile.name,

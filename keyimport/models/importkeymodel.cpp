@@ -1,0 +1,91 @@
+#include "keyimport/models/importkeymodel.h"
+
+#include <chrono>
+
+#include "core/messages/messages.h"
+#include "gui/shared/awaitwork.h"
+#include "gui/shared/ibutton.h"
+#include "gui/shared/links.h"
+#include "gui/shared/realuser.h"
+#include "gui/shared/texts.h"
+#include "gui/shared/wipedbag.h"
+
+using namespace std::chrono_literals;
+namespace Param = UserInterface::Param;
+
+namespace {
+
+constexpr int refused = -3000, lowQuality = -1602, wrongPassword = -1086;
+constexpr int attempts = 5;
+
+}  // namespace
+
+ImportKeyModel::ImportKeyModel() {
+    username = getRealUserName();
+}
+
+ImportKeyModel::~ImportKeyModel() {
+    questions_.close();
+}
+
+QString ImportKeyModel::appVersion() const {
+    return qt(kvr::messages::version());
+}
+
+int ImportKeyModel::importKey(const QString& imported_key_path, const QByteArray& new_key_path,
+                              const QString& imported_key_name, const QString& imported_key_pin,
+                              const QString& new_key_pin, const QString& new_key_name,
+                              int imported_ks_type, int new_ks_type) {
+    WipedBag bag;
+    bag.setParam(Param::KeyStoragePath, imported_key_path.toStdString());
+    bag.setParam(Param::TargetStoragePath, new_key_path.toStdString());
+    bag.setParam(Param::KeyName, imported_key_name.toStdString());
+    bag.setParam(Param::Pin, imported_key_pin.toStdString());
+    bag.setParam(Param::TargetStoragePin, new_key_pin.toStdString());
+    bag.setParam(Param::NewKeyName, new_key_name.toStdString());
+    bag.setParam(Param::KeyStorageType, imported_ks_type);
+    bag.setParam(Param::TargetStorageType, new_ks_type);
+    bag.setParam(Param::RasVersion, 4);
+
+    int result = wrongPassword;
+    for (int left = attempts; left > 0 && result == wrongPassword; --left) {
+        const auto password = questions_.ask<answer::Text>(
+            [=, this] { emit requireKeyPassword(imported_key_name, left); });
+        if (!password) return refused;
+        bag.setParam(Param::KeyPassword, kvr::WipedText(password->value.text()));
+        result = awaitWork([&] { return SendCommand(UserInterface::Command::ImportKey, bag); },
+                           [this] { questions_.close(); });
+    }
+    if (result == 0)
+        emit keyImported(qt(kvr::messages::import_key_success()));
+    else
+        emit importFailed(qt(kvr::messages::titled_error_string(result)));
+    return result;
+}
+
+void ImportKeyModel::openMailClient(const QString& recipient, const QString& subject,
+                                    const QString& body) {
+    links::writeMail(recipient, subject, body);
+}
+
+void ImportKeyModel::setPassword(const QString& password) {
+    questions_.answer(answer::Text{::secret(password), false, false});
+}
+
+void ImportKeyModel::entropyReady(const QByteArray& nextSeed) {
+    questions_.answer(answer::Entropy{KvrSecContainer(nextSeed.toStdString())});
+}
+
+int ImportKeyModel::generateEntropy(std::string& seed, int) {
+    const auto given = questions_.ask<answer::Entropy>([this] { emit startEntropyGeneration(); });
+    if (!given) return refused;
+    if (!given->seed) return lowQuality;
+    seed = plain(*given->seed);
+    return 0;
+}
+
+bool ImportKeyModel::isIButtonReady() {
+    const auto given = questions_.ask<answer::Touch>(
+        [this] { questions_.answer(answer::Touch{askForIButton(*this, *this, 150s)}); });
+    return given && given->ready;
+}

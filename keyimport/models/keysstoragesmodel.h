@@ -1,0 +1,105 @@
+// A tree of the key storages with the keys in them, and what can be done with a key.
+//
+// Cards and tokens tell nothing without a PIN, so no keys are shown below them. The tree is read
+// beside the GUI thread: after refresh(), and after each change, the rows follow later.
+#pragma once
+
+#include <QStandardItemModel>
+#include <QVariantMap>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "core/config/records.h"
+#include "core/keys/keystorage.h"
+#include "core/users/context.h"
+#include "gui/shared/questions.h"
+#include "gui/shared/worker.h"
+#include "keyimport/models/storagefinder.h"
+
+class KeysStoragesModel : public QStandardItemModel {
+    Q_OBJECT
+
+public:
+    enum ItemType { Storage, Key };
+    Q_ENUM(ItemType)
+    enum DataRole {
+        NameRole = Qt::UserRole + 1,
+        TypeRole,
+        // Of keys only
+        StorageIdRole,       // row of the storage
+        KeyIdRole,           // index in its storage
+        ExpirationDateRole,  // of its password; begins with a digit unless it cannot be told
+    };
+    Q_ENUM(DataRole)
+
+    explicit KeysStoragesModel(QObject* parent = nullptr);
+
+    QHash<int, QByteArray> roleNames() const override;
+
+    Q_INVOKABLE void refresh() { finder_->look(); }
+    /// The roles by their names.
+    Q_INVOKABLE QVariantMap getItem(const QModelIndex& idx) const;
+
+    // showMessage() tells what came of these. `newStorage` is a record of StoragesModel.
+
+    Q_INVOKABLE void removeKey(const QModelIndex& idx);
+    Q_INVOKABLE void copyKey(const QModelIndex& idx, const QVariantMap& newStorage);
+    /// The key's certificate follows.
+    Q_INVOKABLE void moveKey(const QModelIndex& idx, const QVariantMap& newStorage);
+
+    /// What is stored so that connecting asks for no password.
+    Q_INVOKABLE void deleteKeyPassword(const QModelIndex& idx);
+    Q_INVOKABLE void deleteAllKeyPasswords();
+
+    /// Asks for the password of a key, as getItem() gives it, and answers its date.
+    Q_INVOKABLE QString updateExpirationDate(const QVariantMap& idx);
+    /// 0 when the user has answered, else -3000.
+    Q_INVOKABLE int askPkeyPassword(const QString& keyName, int remainingTries);
+    Q_INVOKABLE void setPkeyPassword(const QString& password);
+    Q_INVOKABLE void rejectPkeyPassword() { questions_.refuse<answer::Text>(); }
+
+signals:
+    void showMessage(QString msgText);
+    /// Indexes are void in between.
+    void modelDataAboutToBeRefreshed();
+    void modelDataRefreshed();
+    void requirePkeyPassword(QString keyName, int remainingTries);
+
+private:
+    using StorageInfo = StoragesManager::StorageInfo;
+    struct KeyInfo {
+        std::string name;
+        int index;
+        QString expiration;
+    };
+    using Keys = std::vector<KeyInfo>;  // of one storage
+
+    void show(const StorageFinder::Storages& storages, const std::vector<Keys>& keys);
+
+    // keysstoragesmodel_changes.cpp
+    struct Place;
+    template <typename Change>
+    void change(const QModelIndex& idx, Change change);
+    QString copy(const Place& key, const QVariantMap& newStorage, bool move);
+    static bool isStill(KeyStorage& storage, const Place& key);
+    static QString otherKey();
+
+    // keysstoragesmodel_passwords.cpp
+    static Keys read(Context user, const StorageInfo& place);
+    static QString readKey(KeyStorage* storage, int index, SecContainer& key);
+    static QString expiration(const SecContainer& key, const KvrSecContainer& password);
+    std::optional<answer::Text> ask(const QString& keyName, int remainingTries);
+
+    Context user_;
+    StorageFinder::Storages storages_;  // of the rows
+    Questions questions_;
+    const std::shared_ptr<StorageFinder> finder_ = StorageFinder::shared();
+    Worker worker_;
+};
+
+/// The certificate in the user's store that belongs to a key, or -1.
+int getCertFromKey(int keyIndex, const std::string& keyName);
+/// Whether a profile with that certificate keeps a password or PIN.
+bool accountContainsCert(const _Account& account, int certIndex);

@@ -1,0 +1,123 @@
+// Keys are removed, copied and moved.
+#include <memory>
+
+#include "core/certs/certstorage.h"
+#include "gui/shared/awaitwork.h"
+#include "gui/shared/realuser.h"
+#include "gui/shared/texts.h"
+#include "keyimport/models/keysstoragesmodel.h"
+
+using StorageInfo = StoragesManager::StorageInfo;
+
+struct KeysStoragesModel::Place {
+    StorageInfo storage;
+    int index;
+    std::string name;
+};
+
+namespace {
+
+using Opened = std::unique_ptr<KeyStorage>;
+
+Opened open(Context& user, const StorageInfo& storage, std::string_view pin = {}) {
+    return Opened(KeyStorage::Open(&user, storage.mountPoint, pin, storage.type));
+}
+
+/// Stores a container for good: a disk may be pulled out at any time.
+int add(KeyStorage& storage, const SecContainer& container) {
+    const int index = storage.Add(container);
+    SecContainer written;
+    if (index < 0 || (storage.Get(written, index, -1) > 0 && written == container)) return index;
+    storage.Del(index);
+    return -1;
+}
+
+bool isIn(const CertMetadata& key, const StorageInfo& storage) {
+    const auto path = key.getRecordData(CertMetadata::KeyStoragePath);
+    const auto type = key.getRecordData(CertMetadata::KeyStorageType);
+    // A removable disk is where it was plugged in last.
+    return CertMetadata::toNumber(type, -1) == storage.type &&
+           (storage.type == KeyStorage::USB_FLASH || path.text() == storage.mountPoint);
+}
+
+/// Tells the certificate of a key, if there is one, where the key is now.
+bool tellCertificate(int certificate, const StorageInfo& from, const StorageInfo& to, int index) {
+    if (certificate < 0) return true;
+    const std::unique_ptr<CertStorage> store(
+        CertStorage::Open(getRealUserName(), CertStorage::UserCerts));
+    CertMetadata key;
+    if (!store || store->GetMeta(key, certificate) != 0) return false;
+    if (!isIn(key, from)) return true;  // it has a copy of the key elsewhere
+    std::erase_if(key.records, [](const CertMetadata::Record& record) {
+        return record.type != CertMetadata::KeyName;
+    });
+    key.add(CertMetadata::KeyIndex, index);
+    key.add(CertMetadata::KeyStoragePath, to.mountPoint);
+    key.add(CertMetadata::KeyStorageType, to.type);
+    return store->SetMeta(key, certificate) == 0;
+}
+
+}  // namespace
+
+/// Runs a change of a key, which answers what to tell.
+template <typename Change>
+void KeysStoragesModel::change(const QModelIndex& idx, Change change) {
+    const std::size_t row = idx.data(StorageIdRole).toUInt();
+    if (idx.data(TypeRole) != Key || row >= storages_.size()) return;
+    const Place key{storages_[row], idx.data(KeyIdRole).toInt(),
+                    idx.data(NameRole).toString().toStdString()};
+    const QString message = awaitUndisturbed([&]() -> QString { return change(key); });
+    if (!message.isEmpty()) emit showMessage(message);
+    refresh();
+}
+
+/// Meanwhile another program may have given the key's index to another key.
+bool KeysStoragesModel::isStill(KeyStorage& storage, const Place& key) {
+    std::string name;
+    return storage.TakeNameByIndex(name, key.index) == 0 && name == key.name;
+}
+
+void KeysStoragesModel::removeKey(const QModelIndex& idx) {
+    change(idx, [this](const Place& key) {
+        const auto storage = open(user_, key.storage);
+        if (!storage)
+            return tr("Failed to remove container. Storage %1 not found.")
+                .arg(qt(key.storage.mountPoint));
+        if (!isStill(*storage, key)) return otherKey();
+        return storage->Del(key.index) < 0 ? tr("Failed to remove key container from storage")
+                                           : QString();
+    });
+}
+
+void KeysStoragesModel::copyKey(const QModelIndex& idx, const QVariantMap& newStorage) {
+    change(idx, [&](const Place& key) { return copy(key, newStorage, false); });
+}
+
+void KeysStoragesModel::moveKey(const QModelIndex& idx, const QVariantMap& newStorage) {
+    change(idx, [&](const Place& key) { return copy(key, newStorage, true); });
+}
+
+QString KeysStoragesModel::copy(const Place& key, const QVariantMap& newStorage, bool move) {
+    const auto from = open(user_, key.storage);
+    SecContainer container;
+    if (!from || from->Get(container, key.index, -1) <= 0)
+        return tr("Failed to get key container from storage");
+    if (!isStill(*from, key)) return otherKey();
+
+    const StorageInfo target{.mountPoint = newStorage["mount_point"].toByteArray().toStdString(),
+                             .printableName = {},
+                             .type = newStorage["kstype"].toInt()};
+    const auto to = open(user_, target, secret(newStorage["pin"].toString()).text());
+    const int index = to ? add(*to, container) : -1;
+    if (index < 0) return tr("Failed to add key container in new storage");
+    if (!move) return tr("Key container successfully copied in new storage");
+
+    const int certificate = getCertFromKey(key.index, key.name);
+    if (!tellCertificate(certificate, key.storage, target, index) || from->Del(key.index) < 0)
+        return tr("Failed to remove key container from current storage");
+    return tr("Key container successfully moved in new storage");
+}
+
+QString KeysStoragesModel::otherKey() {
+    return tr("The key container is no longer in its place. The list is updated");
+}

@@ -1,0 +1,159 @@
+// Passwords of keys: those that are stored, and how long they are good.
+#include <algorithm>
+#include <ctime>
+#include <list>
+#include <memory>
+
+#include "core/certs/certstorage.h"
+#include "core/config/config.h"
+#include "core/users/personals.h"
+#include "gui/shared/awaitwork.h"
+#include "gui/shared/realuser.h"
+#include "gui/shared/texts.h"
+#include "keyimport/models/keysstoragesmodel.h"
+
+namespace {
+
+constexpr std::size_t supportedSize = 905;  // of keys for the newer gateways
+constexpr std::time_t validity = 180 * 86400;
+constexpr int attempts = 5;
+
+Config profileStore(const Context& user) {
+    return Config(Personals(user.username, "").CfgPath());
+}
+
+std::list<_Account> profilesIn(const Config& config) {
+    std::list<_Account> profiles;
+    config.ListAccounts(profiles);
+    return profiles;
+}
+
+/// The stored password of a key, or that of a profile with its certificate.
+KvrSecContainer storedPassword(const Config& config, const std::string& key, int certificate) {
+    KvrSecContainer password = config.GetKeyContainerPassword(key);
+    if (!password.empty()) return password;
+    for (const _Account& profile : profilesIn(config)) {
+        if (!accountContainsCert(profile, certificate)) continue;
+        profile.userConfig.password.getPasswdContainer(password);
+        break;
+    }
+    return password;
+}
+
+/// Key containers hold the time of the clock on the wall.
+QString dateOf(std::time_t time) {
+    std::tm fields;
+    char text[128];
+    if (!gmtime_r(&time, &fields)) return {};
+    return QString::fromUtf8(
+        text, static_cast<int>(std::strftime(text, sizeof text, "%H:%M:%S, %d %B %Y ", &fields)));
+}
+
+}  // namespace
+
+int getCertFromKey(int keyIndex, const std::string& keyName) {
+    const std::unique_ptr<CertStorage> store(
+        CertStorage::Open(getRealUserName(), CertStorage::UserCerts));
+    std::list<int> certificates;
+    if (store) store->List(certificates);
+    for (const int certificate : certificates) {
+        CertMetadata key;
+        if (store->GetMeta(key, certificate) == 0 &&
+            CertMetadata::toNumber(key.getRecordData(CertMetadata::KeyIndex), -1) == keyIndex &&
+            key.getRecordData(CertMetadata::KeyName).text() == keyName)
+            return certificate;
+    }
+    return -1;
+}
+
+bool accountContainsCert(const _Account& account, int certIndex) {
+    bool isNumber = false;
+    return qt(account.userConfig.cert).toInt(&isNumber, 16) == certIndex && isNumber &&
+           account.presentMask & _Account::secrets;
+}
+
+/// Reads the key part of a container. Otherwise answers why its password has no date.
+QString KeysStoragesModel::readKey(KeyStorage* storage, int index, SecContainer& key) {
+    if (!storage || storage->Get(key, index, -1) <= 0) return tr("Failed to read key container");
+    if (key.size() < supportedSize) return tr("This type of container is not supported");
+    key.assign(key.data(), supportedSize);
+    return {};
+}
+
+/// When the password of a key expires.
+QString KeysStoragesModel::expiration(const SecContainer& key, const KvrSecContainer& password) {
+    const std::time_t set = KeyStorage::getPasswordSetTime(key.text(), password.text());
+    return set > 0 ? dateOf(set + validity) : tr("Wrong key password");
+}
+
+KeysStoragesModel::Keys KeysStoragesModel::read(Context user, const StorageInfo& place) {
+    const std::unique_ptr<KeyStorage> storage(
+        KeyStorage::Open(&user, place.mountPoint, "", place.type));
+    if (!storage) return {};
+    const Config config = profileStore(user);
+    const auto expirationOf = [&](const KeyStorage::key_param& key) {
+        const int certificate = getCertFromKey(key.index, key.name);
+        if (certificate < 0) return tr("Unavailable");
+        const KvrSecContainer password = storedPassword(config, key.name, certificate);
+        if (password.empty()) return tr("Unavailable");
+        SecContainer container;
+        const QString problem = readKey(storage.get(), key.index, container);
+        return problem.isEmpty() ? expiration(container, password) : problem;
+    };
+    Keys keys;
+    for (const auto& key : storage->containers())
+        keys.push_back({key.name, key.index, expirationOf(key)});
+    return keys;
+}
+
+QString KeysStoragesModel::updateExpirationDate(const QVariantMap& idx) {
+    const std::size_t row = idx["storageId"].toUInt();
+    const StorageInfo place = row < storages_.size() ? storages_[row] : StorageInfo();
+    SecContainer key;
+    const QString problem = awaitUndisturbed([&] {
+        const std::unique_ptr<KeyStorage> storage(
+            KeyStorage::Open(&user_, place.mountPoint, "", place.type));
+        return readKey(storage.get(), idx["keyId"].toInt(), key);
+    });
+    if (!problem.isEmpty()) return problem;
+
+    QString date = tr("Wrong key password");
+    const QString wrong = date;
+    for (int left = attempts; left > 0 && date == wrong; --left) {
+        const auto given = ask(idx["name"].toString(), left);
+        if (!given) break;
+        date = awaitUndisturbed([&] { return expiration(key, given->value); });
+    }
+    return date;
+}
+
+std::optional<answer::Text> KeysStoragesModel::ask(const QString& keyName, int remainingTries) {
+    return questions_.ask<answer::Text>(
+        [=, this] { emit requirePkeyPassword(keyName, remainingTries); });
+}
+
+int KeysStoragesModel::askPkeyPassword(const QString& keyName, int remainingTries) {
+    return ask(keyName, remainingTries) ? 0 : -3000;
+}
+
+void KeysStoragesModel::setPkeyPassword(const QString& password) {
+    questions_.answer(answer::Text{secret(password), false, false});
+}
+
+void KeysStoragesModel::deleteKeyPassword(const QModelIndex& idx) {
+    if (idx.data(TypeRole) != Key) return;
+    const std::string name = idx.data(NameRole).toString().toStdString();
+    const int certificate = getCertFromKey(idx.data(KeyIdRole).toInt(), name);
+    Config config = profileStore(user_);
+    for (_Account& profile : profilesIn(config))
+        if (certificate >= 0 && accountContainsCert(profile, certificate))
+            config.ForgetSecrets(profile);
+    config.DeleteKeyContainerPassword(name);
+}
+
+void KeysStoragesModel::deleteAllKeyPasswords() {
+    Config config = profileStore(user_);
+    for (_Account& profile : profilesIn(config))
+        if (profile.presentMask & _Account::secrets) config.ForgetSecrets(profile);
+    config.DeleteKeyContainerPasswords();
+}

@@ -1,0 +1,73 @@
+#include "keyimport/models/storagesmodel.h"
+
+#include <set>
+
+#include "core/certs/certprocessor.h"
+#include "gui/shared/realuser.h"
+
+namespace {
+
+constexpr int noCertificate = -1098, notOpened = -1087;
+
+/// -1 for what is no number.
+int indexOf(const QString& hexadecimal) {
+    bool isNumber = false;
+    const int index = hexadecimal.toInt(&isNumber, 16);
+    return isNumber ? index : -1;
+}
+
+}  // namespace
+
+StoragesModel::StoragesModel(QObject* parent) : StoragesList(realUser(), parent) {
+    connect(finder_.get(), &StorageFinder::found, this,
+            [this](const StorageFinder::Storages& storages) {
+                all_ = storages;
+                show();
+            });
+    refreshStoragesList();
+}
+
+void StoragesModel::setImportedKeys(bool imported) {
+    if (importedKeys_ == imported) return;
+    importedKeys_ = imported;
+    show();
+}
+
+void StoragesModel::show() {
+    static const std::set<int> withoutImports = {FS, JACARTA, ESMART, RUTOKEN_P11};
+    auto shown = all_;
+    if (importedKeys_)
+        std::erase_if(shown, [](const auto& one) { return withoutImports.contains(one.type); });
+    pin_.wipe();
+    keyPassword_.wipe();
+    keyIndex_ = -1;
+    showStorages(std::move(shown));
+}
+
+int StoragesModel::checkKeyPassword(int row, const QString& password, const QString& certIndex,
+                                    int options) {
+    const int certificate = indexOf(certIndex);
+    if (certificate < 0) return noCertificate;
+    const QVariantMap key = get(row, true);
+    if (!key.contains("key_index")) return notOpened;
+    return UserInterface::CertProcessor(&owner_, CertStorage::UserCerts, options)
+        .checkKeyPass(key["mount_point"].toByteArray().toStdString(), key["key_index"].toInt(),
+                      key["kstype"].toInt(), key["pin"].toString().toStdString(),
+                      password.toStdString(), certificate);
+}
+
+int StoragesModel::checkKeyPassword(const QString& password, const QString& certIndex,
+                                    int options) {
+    const int certificate = indexOf(certIndex);
+    if (certificate < 0) return noCertificate;
+    UserInterface::CertProcessor certificates(&owner_, CertStorage::UserCerts, options);
+    CertMetadata key;
+    if (certificates.getMetadataForCert(certificate, key) != 0) return -1;
+    const auto number = [&](CertMetadata::Type type) {
+        return CertMetadata::toNumber(key.getRecordData(type), -1);
+    };
+    const SecContainer path = key.getRecordData(CertMetadata::KeyStoragePath);
+    return certificates.checkKeyPass(std::string(path.text()), number(CertMetadata::KeyIndex),
+                                     number(CertMetadata::KeyStorageType), pin().toStdString(),
+                                     password.toStdString(), certificate);
+}
