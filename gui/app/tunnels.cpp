@@ -8,7 +8,7 @@
 #include "core/hub/commands.h"
 #include "core/log/log.h"
 #include "core/messages/messages.h"
-#include "gui/app/wipedbag.h"
+#include "gui/shared/wipedbag.h"
 
 using UserInterface::ParameterBag;
 namespace Command = UserInterface::Command;

@@ -9,10 +9,10 @@
 #include "core/messages/messages.h"
 #include "gui/app/executor.h"
 #include "gui/app/systemtray.h"
-#include "gui/app/wipedbag.h"
 #include "gui/models/profilesmodel.h"
 #include "gui/shared/localpath.h"
 #include "gui/shared/texts.h"
+#include "gui/shared/wipedbag.h"
 
 namespace Command = UserInterface::Command;
 namespace Param = UserInterface::Param;

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "core/certs/certprocessor.h"
+#include "core/hub/hui.h"
 #include "gui/shared/realuser.h"
 
 namespace {
@@ -61,13 +62,9 @@ int StoragesModel::checkKeyPassword(const QString& password, const QString& cert
     const int certificate = indexOf(certIndex);
     if (certificate < 0) return noCertificate;
     UserInterface::CertProcessor certificates(&owner_, CertStorage::UserCerts, options);
-    CertMetadata key;
-    if (certificates.getMetadataForCert(certificate, key) != 0) return -1;
-    const auto number = [&](CertMetadata::Type type) {
-        return CertMetadata::toNumber(key.getRecordData(type), -1);
-    };
-    const SecContainer path = key.getRecordData(CertMetadata::KeyStoragePath);
-    return certificates.checkKeyPass(std::string(path.text()), number(CertMetadata::KeyIndex),
-                                     number(CertMetadata::KeyStorageType), pin().toStdString(),
-                                     password.toStdString(), certificate);
+    CertMetadata metadata;
+    if (certificates.getMetadataForCert(certificate, metadata) != 0) return -1;
+    const auto key = UserInterface::keyParamsIn(metadata);
+    return certificates.checkKeyPass(key.storagePath, key.containerIndex, key.storageType,
+                                     pin().toStdString(), password.toStdString(), certificate);
 }
