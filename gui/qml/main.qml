@@ -136,7 +136,7 @@ T.ApplicationWindow {
         header: qsTr("Disconnecting profile")
         acceptButtonText: qsTr("Disconnect")
         rejectButtonText: qsTr("Cancel")
-        onVisibleChanged: if (visible) text = qsTr("Are you sure you want to disconnect the profile \"%1\"?").arg(Executor.currentConnection)
+        onAboutToOpen: text = qsTr("Are you sure you want to disconnect the profile \"%1\"?").arg(Executor.currentConnection)
         onAcceptButtonClicked: Executor.disconnectLink()
     }
     TouchRequest { id: msgIButton }

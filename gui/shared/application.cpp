@@ -22,14 +22,15 @@ bool Application::notify(QObject* receiver, QEvent* event) {
 
 bool showWindow(QQmlApplicationEngine& engine, const QLocale& locale) {
     paintWidgets(engine, storedColorTheme());
+    // Before the screens load: retranslate() would evaluate every binding anew, also those of dialogs
+    // that lie in no window yet.
+    const bool russian = locale.language() == QLocale::Russian;
+    TWLanguageChooser::getInstance().updateTranslation(QLocale(russian ? "ru_RU" : "en_US"));
     engine.load(QUrl("qrc:/main.qml"));
     if (engine.rootObjects().isEmpty()) {
         kvr::log::error("Cannot load application main view");
         return false;
     }
-    const bool russian = locale.language() == QLocale::Russian;
-    if (TWLanguageChooser::getInstance().updateTranslation(QLocale(russian ? "ru_RU" : "en_US")))
-        engine.retranslate();
     return true;
 }
 

@@ -19,10 +19,12 @@ Window {
 
     signal firstButtonClicked()
     signal secondButtonClicked()
+    signal aboutToOpen()
     signal opened()
     signal closed()
 
     function open() {
+        aboutToOpen()
         show()
         raise()
         requestActivate()

@@ -26,10 +26,16 @@ Rectangle {
     }
     function isCurrent(name) { return Executor.currentConnection !== "" && Executor.currentConnection === name }
 
+    // Profiles for older gateways may have one address and no list.
+    function addressesOf(profile) {
+        var listed = (profile.connections || []).map(function(connection) { return connection.address })
+        return listed.length || profile.versionAs !== Executor.K3PROTO || !profile.address ? listed : [profile.address]
+    }
+
     // Connects. With several addresses, the user chooses one, or the service tries them in their order.
     function connect(profileIndex, hint) {
         var profile = profilesModel.get(profileIndex)
-        if (!profile.connections || !profile.connections.length) {
+        if (!addressesOf(profile).length) {
             notifications.notify(qsTr("Connecting to server"),
                                  qsTr("The profile has no addresses defined to establish connection with server"),
                                  notifications.information)
@@ -52,7 +58,7 @@ Rectangle {
         }
     }
     function start(profile, hint) {
-        if (hint !== ProfilesPage.SelectServer || profile.connections.length < 2) return connectTo(profile, -1)
+        if (hint !== ProfilesPage.SelectServer || addressesOf(profile).length < 2) return connectTo(profile, -1)
         serverDialog.profile = profile
         serverDialog.open()
         mainWindow.activateAppWindow()
@@ -106,7 +112,7 @@ Rectangle {
         connectButton.enabled = Executor.connectionState === Enums.STATE_FREE && !Executor.isConnectBlock
                 && Boolean(profile.authenticationType === Executor.LoginAuth
                            ? profile.login
-                           : profile.certificate && profile.keyContainer && profile.connections.length)
+                           : profile.certificate && profile.keyContainer && addressesOf(profile).length)
     }
 
     // After a refresh the same profile is selected as before; at first, the default one.
@@ -199,7 +205,7 @@ Rectangle {
                 contentType: TWButtonContentType.IconOnly
                 text: qsTr("Delete saved passwords")
                 iconItem.name: "additional-actions_clear"
-                menuWidth: 220
+                menuWidth: 250
                 menu: TWContextMenu {
                     TWContextMenuItem {
                         text: qsTr("Delete profile saved password")
@@ -284,10 +290,10 @@ Rectangle {
     ChooseAccessServerDialog {
         id: serverDialog
 
-        property var profile: ({ connections: [] })
+        property var profile: ({})
 
         headerText: qsTr("Server selecting")
-        accessServersModel: profile.connections.map(function(connection) { return connection.address })
+        accessServersModel: addressesOf(profile)
         onFirstButtonClicked: {
             close()
             connectTo(profile, accessServerIndex)

@@ -112,8 +112,6 @@ TWPanel {
             TWTextField {
                 id: nameField
                 placeholderText: firstAddress
-                isError: !activeFocus && (text.trim() ? !acceptableInput : !placeholderText)
-                errorMessage: qsTr("Field must not be empty")
                 validator: RegExpValidator {
                     regExp: /([a-zA-Zа-яА-ЯёЁ0-9"!#$'*,./=?[\]«»_|-]+\s)*[a-zA-Zа-яА-ЯёЁ0-9"!#$'*,./=?[\]«»_|-]+/
                 }

@@ -18,6 +18,8 @@ RowLayout {
     onControlChanged: {
         control.parent = place
         control.Accessible.name = Qt.binding(function() { return row.text })
+        // Switches keep their size.
+        if (!control.checkable) control.width = Qt.binding(function() { return place.width })
     }
 
     TWText {
@@ -33,9 +35,6 @@ RowLayout {
         id: place
         Layout.preferredWidth: row.controlWidth
         implicitHeight: Math.max(32, row.control.height)
-
-        // Switches keep their size.
-        Binding { target: row.control; property: "width"; value: place.width; when: !row.control.checkable }
     }
     TWButton {
         id: link
