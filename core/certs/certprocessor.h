@@ -137,6 +137,9 @@ public:
     /// issuer. 0; -1025, or -1222 for an authority, when revoked, be the list up to date or not;
     /// else what is wrong with a list: -1210 when it is missing, or what getCrlStatus says.
     int checkRevocation(const SecContainer& certificate, ListNeeded needed = ListNeeded::Always);
+    /// Whether the lists that they name are there and up to date, as IfPointNamed says, whatever is
+    /// in them.
+    int checkLists(const SecContainer& certificate);
 
     // ---- Authorities (certissuers.cpp)
 
@@ -207,6 +210,10 @@ public:
 private:
     const settings::General& generalSettings();
     int readEntry(SecContainer& out, int index);  // 0 or -1008
+    struct Revocation {
+        int revoked = 0, lists = 0;  // codes
+    };
+    Revocation findRevocation(const SecContainer& certificate, ListNeeded needed);
     std::uint32_t graceDays();
     int getCrlStatus(const SecContainer& crl, std::uint32_t allowedDays);
     int getCrlStatus(const CertProps& crl, std::uint32_t allowedDays);

@@ -115,31 +115,41 @@ int CertProcessor::extendedVerify(const SecContainer& item, bool checkCrl) {
     return checkRevocation(item);
 }
 
-int CertProcessor::checkRevocation(const SecContainer& certificate, ListNeeded needed) {
+CertProcessor::Revocation CertProcessor::findRevocation(const SecContainer& certificate,
+                                                        ListNeeded needed) {
     const auto certificates = readCertificates(toVector(certificate));
-    if (certificates.empty()) return -1203;
+    if (certificates.empty()) return {.lists = -1203};
     if (rootList_.empty()) fillRootList();
     const auto path = findIssuers(*certificates.front(), rootList_);
-    if (path.empty()) return -1024;
+    if (path.empty()) return {.lists = -1024};
 
-    int result = 0;
+    Revocation result;
     const crypto::x509Cert* subject = certificates.front().get();
     for (const auto& authority : path) {
         const bool isItself = subject == certificates.front().get();
         const crypto::x509Cert& issuer = authority->certificate();
         const auto list = newestList(*subject, &issuer, rootList_);
-        if (list && list->revokes(*subject))
-            return isItself && storeType_ != CertStorage::CaCerts ? -1025 : -1222;
+        if (result.revoked == 0 && list && list->revokes(*subject))
+            result.revoked = isItself && storeType_ != CertStorage::CaCerts ? -1025 : -1222;
         const bool isRoot = subject->getDer() == issuer.getDer();
         const bool isNeeded = (isItself && needed == ListNeeded::Always) ||
                               (!isRoot && !subject->getCRLDistributionPoints().empty());
-        if (isNeeded && result == 0)
-            result =
+        if (isNeeded && result.lists == 0)
+            result.lists =
                 list ? checkDates(list->properties, generalSettings().crl_allowed_expiration_days)
                      : -1210;
         subject = &issuer;
     }
     return result;
+}
+
+int CertProcessor::checkRevocation(const SecContainer& certificate, ListNeeded needed) {
+    const auto [revoked, lists] = findRevocation(certificate, needed);
+    return revoked != 0 ? revoked : lists;
+}
+
+int CertProcessor::checkLists(const SecContainer& certificate) {
+    return findRevocation(certificate, ListNeeded::IfPointNamed).lists;
 }
 
 int CertProcessor::Verify(const SecContainer& certificate) {

@@ -118,6 +118,7 @@ TEST_F(CertProcessorTest, ScreensNeedNoListsWhereNoPointIsNamed) {
     EXPECT_EQ(check(root.issue("Ann", 1, {}, withPoint)), -1210);
     put(CertStorage::Crls, root.revocationList({1}));
     EXPECT_EQ(check(root.issue("Ann", 1)), -1025);
+    EXPECT_EQ(users.checkLists(bytes(root.issue("Ann", 1))), 0);
     EXPECT_EQ(users.checkRevocation(bytes("nothing")), -1203);
 }
 

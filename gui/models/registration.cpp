@@ -1,5 +1,6 @@
 #include "gui/models/registration.h"
 
+#include "gui/models/certificatemodel.h"
 #include "gui/models/generalsettingsmodel.h"
 #include "gui/models/profilesmodel.h"
 #include "gui/models/proxysettingsmodel.h"
@@ -11,6 +12,7 @@
 #include "gui/shared/qmltypes.h"
 
 void registerModels() {
+    registerModel<CertificateModel>("CertificateModel");
     registerModel<EntropyModel>("EntropyModel");
     registerModel<GeneralSettingsModel>("GeneralSettingsModel");
     registerModel<ProfilesModel>("ProfilesModel");

@@ -5,9 +5,16 @@
 
 #include <QApplication>
 #include <QEventLoop>
+#include <QString>
 #include <QTimer>
 #include <chrono>
 #include <functional>
+#include <ostream>
+
+/// How failed tests show texts.
+inline void PrintTo(const QString& text, std::ostream* out) {
+    *out << '"' << text.toStdString() << '"';
+}
 
 /// One for the whole process, as Qt wants it. Call it before anything else of Qt. Its windows are
 /// seen by nobody unless QT_QPA_PLATFORM says more.

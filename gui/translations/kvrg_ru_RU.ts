@@ -143,6 +143,57 @@
     </message>
 </context>
 <context>
+    <name>CertificateModel</name>
+    <message>
+        <source>Private key expires in %1 day(s)</source>
+        <translation>Закрытый ключ истекает через %1 дн.</translation>
+    </message>
+    <message>
+        <source>Certificate expires in %1 day(s)</source>
+        <translation>Сертификат истекает через %1 дн.</translation>
+    </message>
+    <message>
+        <source>Remove error</source>
+        <translation>Ошибка удаления</translation>
+    </message>
+    <message>
+        <source>Cannot remove certificate(s)</source>
+        <translation>Не удалось удалить сертификат</translation>
+    </message>
+    <message>
+        <source>Certificate import</source>
+        <translation>Импорт сертификата</translation>
+    </message>
+    <message>
+        <source>Certificate successfuly imported</source>
+        <translation>Сертификат импортирован</translation>
+    </message>
+    <message>
+        <source>Root certificate successfuly imported</source>
+        <translation>Корневой сертификат импортирован</translation>
+    </message>
+    <message>
+        <source>Cannot import key pair</source>
+        <translation>Не удалось импортировать ключевую пару</translation>
+    </message>
+    <message>
+        <source>Cannot import certificate with key matching</source>
+        <translation>Не удалось импортировать сертификат с привязкой ключа</translation>
+    </message>
+    <message>
+        <source>The key will be copied to the system storage. Continue?</source>
+        <translation>Ключ будет скопирован в системное хранилище. Продолжить?</translation>
+    </message>
+    <message>
+        <source>Terminated by user</source>
+        <translation>Отменено пользователем</translation>
+    </message>
+    <message>
+        <source>Enter key password</source>
+        <translation>Введите пароль ключа</translation>
+    </message>
+</context>
+<context>
     <name>CertificatePanel</name>
     <message>
         <source>Certificate data</source>

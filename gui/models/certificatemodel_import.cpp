@@ -1,0 +1,155 @@
+// Certificates from files, and the authorities that they need.
+#include <openssl/x509v3.h>
+
+#include <QDirIterator>
+#include <QEventLoop>
+#include <QFile>
+#include <QFileInfo>
+#include <QScopedValueRollback>
+#include <algorithm>
+
+#include "core/certs/certificateviewer.h"
+#include "core/log/log.h"
+#include "core/messages/messages.h"
+#include "gui/app/executor.h"
+#include "gui/models/certificatemodel.h"
+#include "gui/shared/localpath.h"
+#include "gui/shared/texts.h"
+#include "k4proto/import/profile.h"
+
+namespace Param = UserInterface::Param;
+
+void CertificateModel::append(const QString& fileName) {
+    const QString path = localPath(fileName);
+    kvr::log::info("Import certificate from \"%s\"") % path.toStdString();
+    const int index = importFile(static_cast<CertStorage::CertType>(type_), path);
+    if (index < 0) return tell(qt(kvr::messages::error_string(index)));
+    refresh();
+    emit certificateSuccessfullyAdded();
+    finishImport(path, index, tr("Certificate successfuly imported"));
+}
+
+int CertificateModel::importFile(CertStorage::CertType store, const QString& path) {
+    UserInterface::ParameterBag bag;
+    bag.appendStringParameter(Param::CertPath, path.toStdString());
+    bag.appendStringParameter(Param::CertKind, kindName(store));
+    return Executor::instance()->run(UserInterface::Command::AddCertificate, bag);
+}
+
+void CertificateModel::finishImport(const QString& path, int index, const QString& success) {
+    if (const Certificate incomplete = findIncomplete(path, index))
+        askUserToProvideRootCertificate(path, incomplete);
+    else
+        tell(success);
+}
+
+/// The imported certificate whose authorities are not all known; null when they are.
+Certificate CertificateModel::findIncomplete(const QString& path, int index) const {
+    kvr::Certificates imported;
+    if (type_ == CA) {  // the service stores these, and does not tell where
+        imported = loadCertsFromFile(path);
+        imported.remove_if([](const Certificate& each) { return !each->isCA(); });
+    } else {
+        const std::unique_ptr<CertStorage> store(CertStorage::Open(
+            Executor::instance()->username, static_cast<CertStorage::CertType>(type_)));
+        SecContainer bytes;
+        if (store && store->getContainer(bytes, index) == 0)
+            imported = kvr::readCertificates(kvr::toVector(bytes));
+        // A bundle would have brought them along.
+        if (path.endsWith(".p7b", Qt::CaseInsensitive))
+            imported.remove_if([](const Certificate& each) { return each->isSelfSigned(); });
+    }
+    const auto found = std::ranges::find_if_not(
+        imported, [this](const Certificate& each) { return isRootCertInstalled(each); });
+    return found == imported.end() ? nullptr : *found;
+}
+
+bool CertificateModel::isRootCertInstalled(const Certificate& certificate) const {
+    return !UserInterface::CertProcessor(Executor::instance(), CertStorage::CaCerts)
+                .getRootForCert(certificate->getDer())
+                .empty();
+}
+
+/// The machine trusts no authority unless the user says so, not even one that the imported file
+/// holds.
+void CertificateModel::askUserToProvideRootCertificate(const QString& path,
+                                                       Certificate certificate) {
+    if (question_) return;  // of another import; that one comes first
+    const Certificate imported = certificate;
+    QString proposal;
+    const auto own = findIssuersInFile(path, *certificate);
+    if (!own.empty() && own.front()->getDer() != certificate->getDer()) proposal = path;
+    // A file may hold only some of the authorities. Then the next question is for the others.
+    for (;;) {
+        if (proposal.isEmpty())
+            Executor::instance()->run([&] {
+                proposal =
+                    searchForRootCertificate(QFileInfo(path).canonicalPath(), path, *certificate);
+                return 0;
+            });
+        QString file = ask([&] {
+            proposal.isEmpty() ? emit signalRequestRootPath()
+                               : emit signalRequestLoadFoundRoot(proposal);
+        });
+        auto issuers = findIssuersInFile(file, *certificate);
+        while (!file.isEmpty() && issuers.empty()) {
+            file = ask([&] { emit signalWrongRootPath(); });
+            issuers = findIssuersInFile(file, *certificate);
+        }
+        if (file.isEmpty()) return;
+
+        const int result = importFile(CertStorage::CaCerts, file);
+        if (result < 0) return tell(qt(kvr::messages::error_string(result)));
+        tell(tr("Root certificate successfuly imported"));
+        refresh();
+        certificate = issuers.back();
+        if (certificate->isSelfSigned() || isRootCertInstalled(imported)) return;
+        proposal.clear();
+    }
+}
+
+/// Answers a file, or nothing when the user has none to offer or ends the program.
+QString CertificateModel::ask(const std::function<void()>& question) {
+    QEventLoop loop;
+    const QScopedValueRollback<QEventLoop*> open(question_, &loop);
+    answer_.reset();
+    question();
+    if (!answer_) loop.exec();
+    return answer_.value_or("");
+}
+
+void CertificateModel::answer(const QString& file) {
+    if (!question_) return;
+    answer_ = localPath(file);
+    question_->quit();
+}
+
+QList<QString> CertificateModel::searchForUserCertsInDir(const QString& folder) const {
+    const QString path = localPath(folder);
+    QStringList names = listCertificateFiles(path);
+    const auto isUsers = [](const Certificate& certificate) {
+        const CertificateViewer viewer(certificate->getDer());
+        return viewer.hasPurpose(X509_PURPOSE_SSL_CLIENT) && !viewer.isCA();
+    };
+    names.erase(std::remove_if(names.begin(), names.end(),
+                               [&](const QString& name) {
+                                   return std::ranges::none_of(loadCertsFromFile(path + "/" + name),
+                                                               isUsers);
+                               }),
+                names.end());
+    return names;
+}
+
+QList<QString> CertificateModel::searchForTopSecretKeys(const QString& folder) const {
+    constexpr int longest = 312, files = 10;
+    QList<QString> names;
+    QDirIterator entries(localPath(folder), QDir::Files | QDir::Readable | QDir::NoSymLinks);
+    for (int i = 0; i < files && entries.hasNext(); ++i) {
+        QFile file(entries.next());
+        if (!file.open(QIODevice::ReadOnly)) continue;
+        const QByteArray start = file.read(longest);
+        if (k4proto::profile::validateTopSecretKey({start.begin(), start.end()}))
+            names << entries.fileName();
+    }
+    return names;
+}
