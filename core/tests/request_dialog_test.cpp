@@ -10,6 +10,7 @@
 #include "core/request/genrequest.h"
 #include "core/tests/ownmachine.h"
 #include "core/tests/terminaldialog.h"
+#include "k4proto/keys/pkey_container.h"
 #include "testbed/certificates/openssl.h"
 #include "testbed/machine/card.h"
 #include "testbed/machine/tokens.h"
@@ -138,6 +139,29 @@ struct Stick {
     ~Stick() { testbed::run("umount /sys/bus /media/stick"); }
 };
 
+/// What becomes of a key later: it gets a new password and is deleted. Cards keep theirs.
+void useKey(KeyStorage& storage, int index, bool stays) {
+    const K4SecContainer old(std::string_view("Key-pass1")), fresh(std::string_view("Key-pass2"));
+    const auto container = crypto::createPcks15Container();
+    const auto load = [&] {
+        SecContainer bytes;
+        return storage.Get(bytes, index, 905) == 905 &&
+               container->load({bytes.begin(), bytes.end()});
+    };
+    ASSERT_TRUE(load());
+    ASSERT_EQ(container->changePassword(old, fresh), crypto::cryptoError::NoError);
+    const auto& bytes = container->getBinary();
+    const SecContainer key(std::string_view(bytes.data(), bytes.size()));
+    EXPECT_GE(storage.Update(KeyStorage::makeContainer(key, "Main key"), index, -1), 0);
+
+    ASSERT_TRUE(load());
+    K4MaskedSecContainer<32> plain;
+    EXPECT_EQ(container->extractPkey(plain, old), crypto::cryptoError::WrongPassword);
+    EXPECT_EQ(container->extractPkey(plain, fresh), crypto::cryptoError::NoError);
+    EXPECT_EQ(storage.Del(index), stays ? -1 : 0);
+    EXPECT_EQ(load(), stays);
+}
+
 TEST_F(RequestDialog, PutsTheKeyWhereTheUserWants) {
     const Stick stick;
     const testbed::Card card;
@@ -150,6 +174,7 @@ TEST_F(RequestDialog, PutsTheKeyWhereTheUserWants) {
         int result = 0;
         std::unique_ptr<TerminalDialog> dialog = std::make_unique<TerminalDialog>(hold);
     } cases[] = {
+        {"1\n", KeyStorage::FS, "", ""},
         {"2\n", KeyStorage::USB_FLASH, "/media/stick", ""},
         {"3\n" + cardPin + "\n", KeyStorage::RUTOKEN, card.serial, cardPin},
         {"4\n1234\n", KeyStorage::ESMART, token, "1234"},
@@ -157,7 +182,8 @@ TEST_F(RequestDialog, PutsTheKeyWhereTheUserWants) {
     };
     for (const Case& one : cases) {
         // All at once: a user may type ahead.
-        one.dialog->type("\n\n\n\nМир" + std::string(14, '\n') + "/tmp/request\n\n" + one.answers +
+        one.dialog->type("\n\n\n\nМир" + std::string(14, '\n') + "/tmp/" +
+                         std::to_string(one.type) + "\n\n" + one.answers +
                          "Key-pass1\nKey-pass1\nMain key\n");
     }
     for (const Case& one : cases) {
@@ -166,8 +192,16 @@ TEST_F(RequestDialog, PutsTheKeyWhereTheUserWants) {
         EXPECT_EQ(one.dialog->result(), one.result);
         Context context;
         std::vector<KeyStorage::key_param> keys;
-        ASSERT_EQ(KeyStorage::keyContainerList(&context, one.path, one.type, one.pin, keys), 1);
+        ASSERT_EQ(KeyStorage::keyContainerList(&context, one.path, one.type, one.pin, keys),
+                  one.result == 0);
+        if (one.result) continue;
+        EXPECT_THAT(testbed::run("openssl req -engine gost -verify -noout -in /tmp/" +
+                                 std::to_string(one.type) + ".req"),
+                    HasSubstr("verify OK"));
         EXPECT_EQ(keys[0].name, "Main key");
+        const std::unique_ptr<KeyStorage> storage(
+            KeyStorage::Open(&context, one.path, one.pin, one.type));
+        useKey(*storage, keys[0].index, one.type == KeyStorage::RUTOKEN);
     }
 }
 
