@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "core/keys/p11utils.h"
+#include "core/log/log.h"
 
 using P11Utils::succeeded;
 
@@ -184,9 +185,10 @@ std::optional<CK_OBJECT_HANDLE> PKCS11Token::findOnly(std::uint32_t index) {
     std::vector<const Key*> found;
     for (const Key& key : keys_)
         if (key.index == index) found.push_back(&key);
+    if (found.empty()) return {};
     if (found.size() == 1) return found[0]->object;
-    if (found.size() > 1 && complete && create(found[1]->container, freeIndex()))
-        destroy(found[1]->object);
+    kvr::log::warning("Several key containers on the token %s had the index %d") % serial_ % index;
+    if (complete && create(found[1]->container, freeIndex())) destroy(found[1]->object);
     return {};
 }
 

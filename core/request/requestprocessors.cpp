@@ -1,5 +1,7 @@
 #include "core/request/requestprocessors.h"
 
+#include <unistd.h>
+
 #include <ctime>
 #include <iostream>
 #include <memory>
@@ -84,8 +86,9 @@ int GenReqProcessor::onCertReqGenSuccess(const std::string& request,
     if (!storage) return storageNotOpened;
 
     // The file waits for the key: not every storage would let go of a key without a request.
+    // Another program may be about to write the same one.
     const std::string& file = data.requestFileName;
-    const std::string waiting = file + ".new";
+    const std::string waiting = file + "." + std::to_string(getpid());
     const auto owner = safefile::treeOwner(file);
     safefile::replaceFile(waiting, request, {}, owner);
     const int index =

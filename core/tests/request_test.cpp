@@ -7,6 +7,7 @@
 #include "core/keys/keystorage.h"
 #include "core/request/genrequest.h"
 #include "core/tests/ownmachine.h"
+#include "core/users/safefile.h"
 #include "k4proto/keys/pkey_container.h"
 #include "testbed/certificates/openssl.h"
 
@@ -79,6 +80,7 @@ TEST_F(Requests, BecomeAKeyAFileAndAForm) {
         bool pem;
         std::size_t container;
     } cases[] = {{4, true, 905}, {4, false, 905}, {3, true, 120}};
+    safefile::replaceFile(folder.path() / "request.req.new", "somebody's");
     for (const auto& [version, pem, size] : cases) {
         SCOPED_TRACE(version);
         data.rasVersion = version;
@@ -111,6 +113,7 @@ TEST_F(Requests, BecomeAKeyAFileAndAForm) {
                           HasSubstr("GOST R 34.10-2012"), HasSubstr("GOST R 34.11-2012")));
     }
     EXPECT_EQ(keys(), 3u);
+    EXPECT_EQ(file("request.req.new"), "somebody's");
 }
 
 TEST_F(Requests, LeaveNothingBehindWhenTheyFail) {
