@@ -113,8 +113,8 @@ int ConsoleEntropyGenerator::fill(std::string& seed) try {
     Generator generator;
     std::cout << messages::enter_entropy() << generator.headingEnd << '\n';
     while (!generator.isReady()) {
-        std::cout << messages::random_readiness() << " - " << green << generator.percent() << '%'
-                  << plain << '\n';
+        std::cout << clearLine << messages::random_readiness() << " - " << green
+                  << generator.percent() << '%' << plain << '\n';
         const auto samples = generateEntropy(1);
         if (ended_) return terminatedByUser;
         if (samples.empty())

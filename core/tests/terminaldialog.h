@@ -103,9 +103,10 @@ private:
 /// What a collection of entropy shows before it waits for a key.
 struct EntropyPrompt {
     explicit EntropyPrompt(TerminalDialog& dialog) {
-        dialog.expect("Random number generator ");
+        const std::string before = dialog.expect("Random number generator ");
         ready = dialog.expect("r") != "r";  // "is ready", and not "readiness"
         if (ready) return;
+        EXPECT_NE(before.find("\x1b[2KRandom"), before.npos) << "over the remains of a longer line";
         dialog.expect("eadiness - \x1b[32m");
         percent = std::stoi("0" + dialog.expect("%\x1b[39m\r\n"));
         dialog.expect("Enter the symbol '");
