@@ -5,11 +5,11 @@
 #include "core/messages/messages.h"
 #include "core/misc.h"
 #include "gui/app/executor.h"
-#include "gui/app/wipedbag.h"
 #include "gui/models/certificatemodel.h"
 #include "gui/models/keyplace.h"
 #include "gui/shared/localpath.h"
 #include "gui/shared/texts.h"
+#include "gui/shared/wipedbag.h"
 
 namespace Command = UserInterface::Command;
 namespace Param = UserInterface::Param;
