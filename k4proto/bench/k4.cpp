@@ -1,5 +1,6 @@
 // ./dev bench k4: packets from a tunnel device to a gateway on this machine and back, beside plain
-// OpenSSL that sends the same frames, eight to a record.
+// OpenSSL that sends the same frames, eight to a record. Then the same tunnel suite by suite, where
+// client and gateway share one core, with the ciphers of OpenSSL's GOST engine and with our own.
 #include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <openssl/rand.h>
@@ -15,6 +16,7 @@
 #include "k4proto/client.h"
 #include "k4proto/connection/ws_protocol.h"
 #include "k4proto/keys/osslwrap.h"
+#include "k4proto/tls/ciphers/ciphers.h"
 #include "testbed/program.h"
 
 namespace {
@@ -150,7 +152,7 @@ void measure(std::size_t size, bool echoed) {
     const auto files = testbed::certificates("2012-256");
     const testbed::Program gateway(
         "k4gateway", {"--certificate", files / "server.pem", "--key", files / "server.key",
-                      "--user", "ivan:secret", "--ping", "0"});
+                      "--user", "ivan:secret", "--ping", "0", "--own-ciphers"});
     const Packet packet = packetOf(size, echoed);
     int client = 0;
     std::vector<Result> results[2];
@@ -171,6 +173,39 @@ void measure(std::size_t size, bool echoed) {
                 100.0 * static_cast<double>(ours) / static_cast<double>(plain), sent - ours);
 }
 
+/// Megabits of packets that come back in a second.
+double speed(const char* suite, bool ownCiphers) {
+    constexpr std::size_t size = 1400;
+    tls::OwnCiphers::allowed = ownCiphers;
+    const auto files = testbed::certificates("2012-256");
+    std::vector<std::string> options = {"--certificate", files / "server.pem",
+                                        "--key",         files / "server.key",
+                                        "--user",        "ivan:secret",
+                                        "--ping",        "0",
+                                        "--suite",       suite};
+    if (ownCiphers) options.push_back("--own-ciphers");
+    const testbed::Program gateway("k4gateway", options);
+    std::vector<std::size_t> results;
+    for (int run = 0; run < 3; ++run)
+        results.push_back(sendWithClient(gateway.port(), packetOf(size, true), true));
+    std::ranges::sort(results);
+    return static_cast<double>(results[1] * size) * 8 / 1e6 / duration.count();
+}
+
+void compareCiphers() {
+    cpu_set_t one;
+    CPU_ZERO(&one);
+    CPU_SET(sched_getcpu(), &one);
+    must(sched_setaffinity(0, sizeof one, &one) == 0, "one core");
+    std::printf("\n%-36s  engine     ours   Mbit/s there and back, on one core\n", "");
+    for (const char* suite :
+         {"GOST2012-MAGMA-MAGMAOMAC", "GOST2012-KUZNYECHIK-KUZNYECHIKOMAC",
+          "LEGACY-GOST2012-GOST8912-GOST8912", "IANA-GOST2012-GOST8912-GOST8912"}) {
+        const double engines = speed(suite, false), ours = speed(suite, true);
+        std::printf("%-36s %7.1f  %7.1f   x %.1f\n", suite, engines, ours, ours / engines);
+    }
+}
+
 }  // namespace
 
 int main() {
@@ -180,4 +215,5 @@ int main() {
     std::printf("bytes            packets/s  Mbit/s    OpenSSL  Mbit/s   ratio    dropped\n");
     for (const bool echoed : {false, true})
         for (const std::size_t size : {64, 512, 1400}) measure(size, echoed);
+    compareCiphers();
 }

@@ -7,6 +7,7 @@
 #include "k4proto/connection/error_category.h"
 #include "k4proto/keys/osslwrap.h"
 #include "k4proto/log.h"
+#include "k4proto/tls/ciphers/ciphers.h"
 
 namespace k4proto::connection {
 namespace {
@@ -74,6 +75,9 @@ bool isOldHash(X509_STORE_CTX* context) {
 ssl::context makeTlsContext(const crypto::credProvider& provider) {
     osslwrap::ensureOpenssl();  // contexts made before know no GOST
     const bool old = provider.userCert && osslwrap::useTlsV_1_0(provider.userCert->getDer());
+    if (!tls::OwnCiphers::work())
+        log::warning("Our ciphers do not agree with those of the GOST engine, which serve instead");
+    const tls::OwnCiphers ciphers;
     ssl::context context(old ? ssl::context::tlsv1_client : ssl::context::tlsv12_client);
     log::info("{}", old ? "websocketConnectror initTlsContext : tlsv1_client"
                         : "websocketConnectror initTlsContext : tlsv12_client");

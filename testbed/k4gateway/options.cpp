@@ -26,6 +26,8 @@ do. SIGUSR1 closes all connections, SIGTERM ends the program.
   --ping SECONDS         time between pings (10; 0: none)
   --tun NAME             exchanges packets with this TUN device, which `ip tuntap add` has made;
                          packets from the device go to the latest client
+  --suite NAME           speaks TLS with this suite only, GOST2012-MAGMA-MAGMAOMAC for instance
+  --own-ciphers          encrypts with the project's own ciphers, not those of OpenSSL's GOST engine
 
 Without a device the gateway answers by itself: ICMP echo requests, and UDP packets with their own
 content, save those for port 9, which are only counted. A frame that holds no IPv4 packet comes back
@@ -79,6 +81,8 @@ Options readOptions(int argc, char** argv) {
         {"--ping",
          [&] { o.ping = std::chrono::milliseconds(std::lround(std::stod(value()) * 1000)); }},
         {"--tun", [&] { o.tun = testbed::openTun(value()); }},
+        {"--suite", [&] { o.suite = value(); }},
+        {"--own-ciphers", [&] { o.ownCiphers = true; }},
         {"--forged", [&] { o.forged = true; }},
         {"--odd-writes", [&] { o.oddWrites = true; }},
         {"--together", [&] { o.together = true; }},

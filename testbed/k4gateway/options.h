@@ -29,6 +29,8 @@ struct Options {
         R"( "blockUnprotectedConnections": false, "routes": [{"ip": "10.8.0.0", "mask": 24}]})";
     std::chrono::milliseconds ping{10'000};  // 0: never
     int tun = -1;                            // descriptor of the device, if any
+    std::string suite;                       // of TLS; empty: as the client wishes
+    bool ownCiphers = false;
 
     // Faults
     bool forged = false;

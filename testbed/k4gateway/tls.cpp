@@ -5,6 +5,10 @@
 #include <openssl/engine.h>
 #include <openssl/err.h>
 
+#include <optional>
+
+#include "k4proto/tls/ciphers/ciphers.h"
+
 namespace k4gateway {
 namespace {
 
@@ -49,6 +53,11 @@ std::runtime_error tlsError(const std::string& what) {
 
 Context makeContext(const Options& options) {
     loadGost();
+    std::optional<tls::OwnCiphers> ciphers;
+    if (options.ownCiphers) {
+        check(tls::OwnCiphers::work(), "own ciphers");
+        ciphers.emplace();
+    }
     Context context(SSL_CTX_new(TLS_server_method()));
     check(context != nullptr, "TLS");
     SSL_CTX* const c = context.get();
@@ -60,6 +69,8 @@ Context makeContext(const Options& options) {
     SSL_CTX_set_mode(c, SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER);
     check(SSL_CTX_use_certificate_chain_file(c, options.certificate.c_str()), options.certificate);
     check(SSL_CTX_use_PrivateKey_file(c, options.key.c_str(), SSL_FILETYPE_PEM), options.key);
+    if (!options.suite.empty())
+        check(SSL_CTX_set_cipher_list(c, options.suite.c_str()), options.suite);
     if (!options.clients.empty()) {
         check(SSL_CTX_load_verify_file(c, options.clients.c_str()), options.clients);
         SSL_CTX_set_client_CA_list(c, SSL_load_client_CA_file(options.clients.c_str()));
