@@ -41,7 +41,7 @@ function(kvr_translations variable deliverable)
     set(${variable} ${source} PARENT_SCOPE)
 
     list(FILTER catalogues EXCLUDE REGEX "_en\\.ts$")
-    set(update lupdate -silent -locations none -no-obsolete ${ARGN} -ts)
+    set(update lupdate -silent -locations none -no-obsolete -I ${PROJECT_SOURCE_DIR} ${ARGN} -ts)
     add_custom_target(update_${deliverable}_translations
         COMMAND ${update} ${catalogues} WORKING_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR} VERBATIM)
     add_test(NAME ${deliverable}.translations WORKING_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR}

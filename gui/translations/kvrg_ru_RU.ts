@@ -1868,6 +1868,86 @@ To modify the data, click &quot;Back&quot;</source>
         <source>Settings import completed successfully.</source>
         <translation>Импорт настроек успешно завершён.</translation>
     </message>
+    <message>
+        <source>Prepare your devices with private keys for certificate import.</source>
+        <translation>Для импорта сертификатов подготовьте устройства с закрытыми ключами.</translation>
+    </message>
+    <message>
+        <source>preferences</source>
+        <translation>личные настройки</translation>
+    </message>
+    <message>
+        <source>general settings</source>
+        <translation>общие настройки</translation>
+    </message>
+    <message>
+        <source>proxy settings</source>
+        <translation>настройки прокси-сервера</translation>
+    </message>
+    <message>
+        <source>profiles</source>
+        <translation>профили</translation>
+    </message>
+    <message>
+        <source>TLS client settings</source>
+        <translation>настройки TLS-клиента</translation>
+    </message>
+    <message>
+        <source>The following certificates have not been imported: %1.</source>
+        <translation>Следующие сертификаты не импортированы: %1.</translation>
+    </message>
+    <message>
+        <source>Please import certificate(s) manually</source>
+        <translation>Импортируйте их вручную</translation>
+    </message>
+    <message>
+        <source>The following profiles have not been imported or are incomplete: %1.</source>
+        <translation>Следующие профили не импортированы или импортированы не полностью: %1.</translation>
+    </message>
+    <message>
+        <source>The following settings have not been imported: %1.</source>
+        <translation>Следующие настройки не импортированы: %1.</translation>
+    </message>
+    <message>
+        <source>Some settings require an administrator password to import.</source>
+        <translation>Для импорта некоторых настроек нужен пароль администратора.</translation>
+    </message>
+    <message>
+        <source>Continue import with administrator password?</source>
+        <translation>Продолжить импорт с паролем администратора?</translation>
+    </message>
+    <message>
+        <source>Continue import without administrator password?</source>
+        <translation>Продолжить импорт без пароля администратора?</translation>
+    </message>
+    <message>
+        <source>Some settings will not be imported.</source>
+        <translation>Некоторые настройки не будут импортированы.</translation>
+    </message>
+    <message>
+        <source>Please choose private key for certificate %1.</source>
+        <translation>Выберите закрытый ключ для сертификата %1.</translation>
+    </message>
+    <message>
+        <source>Enter key password</source>
+        <translation>Введите пароль ключа</translation>
+    </message>
+    <message>
+        <source>Would you like to change your current proxy settings?</source>
+        <translation>Изменить текущие настройки прокси-сервера?</translation>
+    </message>
+    <message>
+        <source>Would you like to change your current default certificate?</source>
+        <translation>Изменить текущий сертификат по умолчанию?</translation>
+    </message>
+    <message>
+        <source>TLS servers and protected resources</source>
+        <translation>TLS-серверы и защищённые ресурсы</translation>
+    </message>
+    <message>
+        <source>Would you like to import tls server list?</source>
+        <translation>Импортировать список TLS-серверов?</translation>
+    </message>
 </context>
 <context>
     <name>Questions</name>
@@ -2137,101 +2217,6 @@ To modify the data, click &quot;Back&quot;</source>
     <message>
         <source>Note</source>
         <translation>Примечание</translation>
-    </message>
-</context>
-<context>
-    <name>SettingsImport</name>
-    <message>
-        <source>Attention!</source>
-        <translation>Внимание!</translation>
-    </message>
-    <message>
-        <source>Prepare your devices with private keys for certificate import.</source>
-        <translation>Для импорта сертификатов подготовьте устройства с закрытыми ключами.</translation>
-    </message>
-    <message>
-        <source>Continue?</source>
-        <translation>Продолжить?</translation>
-    </message>
-    <message>
-        <source>preferences</source>
-        <translation>личные настройки</translation>
-    </message>
-    <message>
-        <source>general settings</source>
-        <translation>общие настройки</translation>
-    </message>
-    <message>
-        <source>proxy settings</source>
-        <translation>настройки прокси-сервера</translation>
-    </message>
-    <message>
-        <source>profiles</source>
-        <translation>профили</translation>
-    </message>
-    <message>
-        <source>TLS client settings</source>
-        <translation>настройки TLS-клиента</translation>
-    </message>
-    <message>
-        <source>The following certificates have not been imported: %1.</source>
-        <translation>Следующие сертификаты не импортированы: %1.</translation>
-    </message>
-    <message>
-        <source>Please import certificate(s) manually</source>
-        <translation>Импортируйте их вручную</translation>
-    </message>
-    <message>
-        <source>The following profiles have not been imported or are incomplete: %1.</source>
-        <translation>Следующие профили не импортированы или импортированы не полностью: %1.</translation>
-    </message>
-    <message>
-        <source>The following settings have not been imported: %1.</source>
-        <translation>Следующие настройки не импортированы: %1.</translation>
-    </message>
-    <message>
-        <source>Some settings require an administrator password to import.</source>
-        <translation>Для импорта некоторых настроек нужен пароль администратора.</translation>
-    </message>
-    <message>
-        <source>Continue import with administrator password?</source>
-        <translation>Продолжить импорт с паролем администратора?</translation>
-    </message>
-    <message>
-        <source>Continue import without administrator password?</source>
-        <translation>Продолжить импорт без пароля администратора?</translation>
-    </message>
-    <message>
-        <source>Some settings will not be imported.</source>
-        <translation>Некоторые настройки не будут импортированы.</translation>
-    </message>
-    <message>
-        <source>Settings import</source>
-        <translation>Импорт настроек</translation>
-    </message>
-    <message>
-        <source>Please choose private key for certificate %1.</source>
-        <translation>Выберите закрытый ключ для сертификата %1.</translation>
-    </message>
-    <message>
-        <source>Enter key password</source>
-        <translation>Введите пароль ключа</translation>
-    </message>
-    <message>
-        <source>Would you like to change your current proxy settings?</source>
-        <translation>Изменить текущие настройки прокси-сервера?</translation>
-    </message>
-    <message>
-        <source>Would you like to change your current default certificate?</source>
-        <translation>Изменить текущий сертификат по умолчанию?</translation>
-    </message>
-    <message>
-        <source>TLS servers and protected resources</source>
-        <translation>TLS-серверы и защищённые ресурсы</translation>
-    </message>
-    <message>
-        <source>Would you like to import tls server list?</source>
-        <translation>Импортировать список TLS-серверов?</translation>
     </message>
 </context>
 <context>
