@@ -6,6 +6,8 @@
 #include "gui/shared/guarded.h"
 #include "gui/shared/language.h"
 #include "gui/shared/logging.h"
+#include "gui/shared/product.h"
+#include "gui/shared/qmltypes.h"
 #include "gui/shared/theme.h"
 #include "qmlkit/kit.h"
 #include "qmlkit/languagechooser.h"
@@ -21,6 +23,7 @@ bool Application::notify(QObject* receiver, QEvent* event) {
 }
 
 bool showWindow(QQmlApplicationEngine& engine, const QLocale& locale) {
+    registerSingleton<Product>("Product", "Product");
     paintWidgets(engine, storedColorTheme());
     // Before the screens load: retranslate() would evaluate every binding anew, also those of dialogs
     // that lie in no window yet.

@@ -1539,6 +1539,25 @@ To modify the data, click &quot;Back&quot;</source>
     </message>
 </context>
 <context>
+    <name>ProgramWindow</name>
+    <message>
+        <source>Close</source>
+        <translation>Закрыть</translation>
+    </message>
+    <message>
+        <source>Delete</source>
+        <translation>Удалить</translation>
+    </message>
+    <message>
+        <source>Trelwick</source>
+        <translation>Trelwick</translation>
+    </message>
+    <message>
+        <source>About program</source>
+        <translation>О программе</translation>
+    </message>
+</context>
+<context>
     <name>Protection</name>
     <message>
         <source>Connecting to %1</source>

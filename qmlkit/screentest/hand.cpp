@@ -40,7 +40,7 @@ bool isMoving(const QQuickWindow& window) {
     QList<QQuickItem*> items;
     collect(window.contentItem(), items, true);
     return std::any_of(items.begin(), items.end(), [](const QQuickItem* item) {
-        return item->opacity() < 1 && item->inherits("QQuickPopupItem");
+        return item->inherits("QQuickPopupItem") && !item->parent()->property("opened").toBool();
     });
 }
 

@@ -11,6 +11,7 @@ TWPopup {
     property alias passwordValue: password.text
     property string passwordType: qsTr("Password")
     property string prompt
+    property int promptFormat: Text.PlainText
     property bool passwordOwnerVisible: true
     property string passwordOwnerType
     property string passwordOwner
@@ -56,6 +57,7 @@ TWPopup {
             Layout.bottomMargin: 8
             visible: dialog.prompt
             wrapMode: Text.Wrap
+            textFormat: dialog.promptFormat
             text: dialog.prompt
         }
         FormRow {

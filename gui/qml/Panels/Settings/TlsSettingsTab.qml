@@ -39,16 +39,12 @@ SettingsTab {
             controlWidth: 330
             link.text: qsTr("Reset")
             link.onClicked: subject.value = serial.value = ""
-            TWTextField {
+            ChosenField {
                 id: subject
 
                 property alias value: subject.text
 
-                textFieldItem.readOnly: true
-                content: TWTextFieldContent.ActionButton
-                actionButton.iconItem.name: "base-actions_edit"
                 onActionButtonPressed: chooseCertificate()
-                onReturnPressed: chooseCertificate()
             }
         }
     }
