@@ -14,7 +14,7 @@ constexpr int patience = 3000;  // milliseconds
 
 QString nameOf(QQuickItem* item) {
     const auto* interface = spoken(item);
-    if (!interface) return {};
+    if (!interface || interface->role() == QAccessible::StaticText) return {};
     const QString name = interface->text(QAccessible::Name);
     return name.isEmpty() ? interface->text(QAccessible::Description) : name;
 }
@@ -46,11 +46,12 @@ bool isMoving(const QQuickWindow& window) {
 
 }  // namespace
 
-QQuickItem* Hand::see(const QString& name) const {
+QQuickItem* Hand::see(const QString& name, const char* type) const {
     QList<QQuickItem*> items;
     collect(window_.contentItem(), items, true);
-    const auto item = std::find_if(items.rbegin(), items.rend(),
-                                   [&](QQuickItem* item) { return isCalled(item, name); });
+    const auto item = std::find_if(items.rbegin(), items.rend(), [&](QQuickItem* item) {
+        return item->inherits(type) && isCalled(item, name);
+    });
     return item == items.rend() ? nullptr : *item;
 }
 
@@ -65,7 +66,7 @@ bool Hand::isChecked(const QString& name) const {
 }
 
 std::string Hand::read(const QString& field) const {
-    const auto* item = see(field);
+    const auto* item = see(field, "QQuickTextInput");
     return item ? item->property("text").toString().toStdString() : "";
 }
 

@@ -42,7 +42,7 @@ public:
 
 private:
     /// Null: not there.
-    QQuickItem* see(const QString& name) const;
+    QQuickItem* see(const QString& name, const char* type = "QQuickItem") const;
     /// The middle of the control once it has come to rest, in sight.
     QPoint reach(const QString& name);
 

@@ -1,0 +1,72 @@
+import QtQuick 2.15
+import QtQuick.Layouts 1.15
+import twcomponents 2.0
+import "../Parts"
+
+// Copies or moves a key container into another storage.
+TWPanel {
+    id: panel
+
+    property bool moveMode: false
+    property var key: ({ name: "", storage: "" })
+    property var destination: null
+
+    function start(chosen, move) {
+        key = chosen
+        moveMode = move
+        destination = null
+        open()
+    }
+
+    panelTitle: moveMode ? qsTr("Move private key") : qsTr("Copy private key")
+    panelOpenedWidth: 500
+
+    ColumnLayout {
+        anchors { left: parent.left; right: parent.right; top: parent.top; margins: 16 }
+        spacing: 12
+
+        FormRow {
+            text: qsTr("Private key")
+            controlWidth: 320
+            TWTextField {
+                enabled: false
+                text: panel.key.name
+            }
+        }
+        FormRow {
+            text: qsTr("From storage")
+            controlWidth: 320
+            TWTextField {
+                enabled: false
+                text: panel.key.storage
+            }
+        }
+        FormRow {
+            text: qsTr("Destination storage")
+            controlWidth: 320
+            ChosenField {
+                placeholderText: qsTr("Select key storage")
+                actionButton.iconItem.name: "base-actions_add"
+                text: destination ? destination.printable_name : ""
+                onActionButtonPressed: storagePicker.open()
+            }
+        }
+    }
+    PanelFooter {
+        firstButton {
+            text: moveMode ? qsTr("Move") : qsTr("Copy")
+            enabled: destination !== null
+        }
+        onAccepted: {
+            if (moveMode) keysStoragesModel.moveKey(mainWindow.indexOf(panel.key), destination)
+            else keysStoragesModel.copyKey(mainWindow.indexOf(panel.key), destination)
+            close()
+        }
+        onRejected: close()
+    }
+
+    StoragePicker {
+        id: storagePicker
+        onStorageSelected: destination = storage
+    }
+}

@@ -1,0 +1,53 @@
+import QtQuick 2.15
+import QtQuick.Layouts 1.15
+import twcomponents 2.0
+import "../Parts"
+
+// Where a key is to go.
+Picker {
+    signal storageSelected(var storage)
+
+    function take() {
+        storageSelected(storagesModel.get(table.selectionSource.selection()[0]))
+        close()
+    }
+
+    panelTitle: qsTr("Select destination key storage")
+    columnRole: "text"
+    columnTitle: qsTr("Storage")
+    table.sourceModel: storagesModel
+    table.filterString: search.text
+    onOpenedChanged: {
+        storagesModel.pin = ""
+        if (!opened) return
+        storagesModel.importedKeys = false
+        table.selectionSource.clear()
+    }
+    onAccepted: {
+        if (isToken(storagesModel.get(table.selectionSource.selection()[0]))) pinDialog.open()
+        else take()
+    }
+
+    RowLayout {
+        width: parent.width
+        SearchField {
+            id: search
+            Layout.fillWidth: true
+        }
+        TWButton {
+            text: qsTr("Refresh")
+            onClicked: {
+                storagesModel.refreshStoragesList()
+                table.selectionSource.clear()
+            }
+        }
+    }
+
+    PinDialog {
+        id: pinDialog
+        onPinEntered: {
+            storagesModel.pin = pin
+            take()
+        }
+    }
+}

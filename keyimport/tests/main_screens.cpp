@@ -1,0 +1,39 @@
+// The key manager as people see it.
+#include <gtest/gtest.h>
+
+#include <QApplication>
+
+#include "gui/shared/language.h"
+#include "keyimport/tests/keymanager.h"
+#include "qmlkit/languagechooser.h"
+#include "qmlkit/screentest/screentest.h"
+
+namespace {
+
+TEST(KeyManager, HasNoFaults) {
+    int arguments = 1;
+    char program[] = "kvrkeyimportg", *values[] = {program, nullptr};
+    QCoreApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
+    QApplication application(arguments, values);
+    if (!screentest::prepare()) GTEST_SKIP() << "no OpenGL here";
+    const QLocale locale(screentest::isRussian() ? "ru_RU" : "en_US");
+    speak(locale, "keyimportg");
+    TWLanguageChooser::getInstance().updateTranslation(locale);
+
+    screentest::Inspector inspector;
+    KeyManager manager;
+    const auto look = [&](const char* picture) {
+        const std::string faults = inspector.look(manager.window(), picture);
+        EXPECT_TRUE(faults.empty()) << picture << '\n' << faults;
+    };
+    if (screentest::isDark()) manager.window().setProperty("colorTheme", 1);
+    look("start");
+
+    QObject& import = manager["importPanel"];
+    QMetaObject::invokeMethod(&import, "open");
+    look("import");
+    QMetaObject::invokeMethod(&manager["importKeyModel"], "importKey");
+    look("password");
+}
+
+}  // namespace
