@@ -23,7 +23,8 @@ void GeneralSettingsModel::setReadOnly(bool readOnly) {
 void GeneralSettingsModel::refresh() {
     GeneralSettings file;
     const bool loaded = file.loadConfig();
-    settings::tellChanges(*this, [&] { data_ = loaded ? file.getData() : GeneralSettingsData(); });
+    properties::tellChanges(*this,
+                            [&] { data_ = loaded ? file.getData() : GeneralSettingsData(); });
 }
 
 int GeneralSettingsModel::onSave() {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/settings/generalsettings.h"
-#include "gui/models/settings.h"
+#include "gui/models/settingproperty.h"
 
 class GeneralSettingsModel : public QObject {
     Q_OBJECT

@@ -36,7 +36,7 @@ void ProxySettingsModel::refresh() {
     ProxySettings file;
     damaged_ = file.load() == LoadResult::Damaged;
     stored_ = file.getData();
-    settings::tellChanges(*this, [this] { data_ = stored_; });
+    properties::tellChanges(*this, [this] { data_ = stored_; });
 }
 
 int ProxySettingsModel::getProxyAuthType() const {

@@ -5,7 +5,7 @@
 #include <QFileSystemWatcher>
 
 #include "core/settings/proxysettings.h"
-#include "gui/models/settings.h"
+#include "gui/models/settingproperty.h"
 
 class ProxySettingsModel : public QObject {
     Q_OBJECT

@@ -23,7 +23,7 @@ namespace {
 constexpr int notMade = 1094;
 
 /// Writes down what comes of a request.
-class Processor : public GenReqProcessorV4 {
+class GuiGenReqProcessorV4 : public GenReqProcessorV4 {
 public:
     bool touched = false;  // the iButton, when the key goes to one
     QStringList outcomes;
@@ -95,7 +95,7 @@ void RequestModel::setKeyPassword(const QString& password) {
 void RequestModel::generate() {
     // Every seed serves once: the same one would give the same key.
     const KvrSecContainer seed = takeSeed();
-    const auto processor = std::make_shared<Processor>();
+    const auto processor = std::make_shared<GuiGenReqProcessorV4>();
     processor->setData(data_);
     if (data_.ksType == KeyStorage::IBUTTON)
         processor->touched = askForIButton(*this, *processor, 1s);

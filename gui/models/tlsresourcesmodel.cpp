@@ -61,7 +61,7 @@ void TlsResourcesModel::refresh() {
     UserSettingsData data = own.getData();
     data.resources.splice(data.resources.end(), data.tunnels);
     for (const Resource& resource : data.resources)
-        if (resource.tlsServerId == 0) servers[0] = groupOfManuallyAdded();
+        if (resource.tlsServerId == 0) servers[0] = createParentItemForManuallyAddedResources();
     for (const Resource& resource : data.resources) {
         const auto place = servers.find(resource.tlsServerId);
         if (place != servers.end())
@@ -86,23 +86,25 @@ QStandardItem* TlsResourcesModel::serverItem(qulonglong id, const QString& name,
 }
 
 void TlsResourcesModel::append(const Resource& resource, QStandardItem& server) {
-    const auto item = [&](bool inTree) {
-        auto* const made = new QStandardItem;
-        made->setData(resource.type == ProxyResource ? ProxyResource : Tunnel, TypeRole);
-        made->setData(qulonglong(resource.id), IdRole);
-        made->setData(qulonglong(resource.tlsServerId), ServerIdRole);
-        made->setData("good", StatusRole);
-        made->setData(inTree, IsTreeItemRole);
-        made->setData(inTree ? "" : makeServerDescription(resource.tlsServerId),
-                      ServerDescriptionRole);
-        describe(resource, *made);
-        return made;
-    };
-    server.appendRow(item(true));
-    source_.appendRow(item(false));
+    server.appendRow(createResourceItem(resource, true));
+    source_.appendRow(createResourceItem(resource, false));
 }
 
-void TlsResourcesModel::describe(const Resource& resource, QStandardItem& item) {
+QStandardItem* TlsResourcesModel::createResourceItem(const Resource& resource,
+                                                     bool isTreeItem) const {
+    auto* const item = new QStandardItem;
+    item->setData(resource.type == ProxyResource ? ProxyResource : Tunnel, TypeRole);
+    item->setData(qulonglong(resource.id), IdRole);
+    item->setData(qulonglong(resource.tlsServerId), ServerIdRole);
+    item->setData("good", StatusRole);
+    item->setData(isTreeItem, IsTreeItemRole);
+    item->setData(isTreeItem ? "" : makeServerDescription(resource.tlsServerId),
+                  ServerDescriptionRole);
+    updateResourceItem(*item, resource);
+    return item;
+}
+
+void TlsResourcesModel::updateResourceItem(QStandardItem& item, const Resource& resource) {
     item.setData(qt(resource.name), NameRole);
     item.setData(qt(resource.host), HostRole);
     item.setData(resource.remotePort, RemotePortRole);
@@ -134,7 +136,7 @@ QStandardItem* TlsResourcesModel::server(qulonglong id) const {
     return found.empty() ? nullptr : found.front();
 }
 
-QStandardItem* TlsResourcesModel::groupOfManuallyAdded() {
+QStandardItem* TlsResourcesModel::createParentItemForManuallyAddedResources() {
     if (!server(0)) source_.appendRow(serverItem(0, tr("Manually added"), ""));
     return server(0);
 }

@@ -86,26 +86,29 @@ private:
     /// Both items of a resource.
     Items itemsOf(qulonglong id, int type) const;
     QStandardItem* server(qulonglong id) const;
-    QStandardItem* groupOfManuallyAdded();
+    /// Their group, which appears with the first of them.
+    QStandardItem* createParentItemForManuallyAddedResources();
     QString makeServerDescription(qulonglong serverId) const;
     static QStandardItem* serverItem(qulonglong id, const QString& name, const QString& host);
+    QStandardItem* createResourceItem(const Resource& resource, bool isTreeItem) const;
+    static void updateResourceItem(QStandardItem& item, const Resource& resource);
     void append(const Resource& resource, QStandardItem& server);
-    static void describe(const Resource& resource, QStandardItem& item);
 
     // tlsresourcesmodel_editing.cpp
     bool changeFile(const std::function<bool(UserSettingsData&)>& change) const;
-    void tell(bool done, const QString& success, const QString& failure);
-    void tellWhetherSaved(bool saved);
+    static void inform(const QString& text);
+    static void warn(const QString& text);
+    static void tellWhetherSaved(bool saved);
 
     // tlsresourcesmodel_service.cpp
     void listen();
-    void tellWhetherServerSaved(bool saved);
-    void tellWhetherServerRemoved(bool removed);
     void saveServer(const QVariantMap& params, const QVariant& id);
     void removeServer(qulonglong id);
     void onResourcesListReceived(const QString& json);
     void onTLSServerInfoSaved(qulonglong serverId, const QString& name, const QString& host);
+    static void onFailedToSaveTlsServerInfo();
     void onTlsServerDeleted(qulonglong serverId);
+    static void onFailedToDeleteTlsServer();
 
     QStandardItemModel source_;
     bool treeMode_ = true;

@@ -50,13 +50,19 @@ void update(Resource& resource, const QVariantMap& params) {
 
 }  // namespace
 
-void TlsResourcesModel::tell(bool done, const QString& success, const QString& failure) {
-    SystemTray::instance()->showMessage(tr("TLS resources"), done ? success : failure,
-                                        done ? SystemTray::Information : SystemTray::Warning);
+void TlsResourcesModel::inform(const QString& text) {
+    SystemTray::instance()->showMessage(tr("TLS resources"), text, SystemTray::Information);
+}
+
+void TlsResourcesModel::warn(const QString& text) {
+    SystemTray::instance()->showMessage(tr("TLS resources"), text, SystemTray::Warning);
 }
 
 void TlsResourcesModel::tellWhetherSaved(bool saved) {
-    tell(saved, tr("Resource information saved"), tr("Failed to save resource information"));
+    if (saved)
+        inform(tr("Resource information saved"));
+    else
+        warn(tr("Failed to save resource information"));
 }
 
 /// Each change reads the file anew. False when `change` says so, and for a file that would be lost.
@@ -74,7 +80,7 @@ void TlsResourcesModel::addResource(const QVariantMap& params) {
     resource.type = params["type"] == ProxyResource ? ProxyResource : Tunnel;
     resource.tlsServerId = params["serverId"].toULongLong();
     update(resource, params);
-    QStandardItem* const group = groupOfManuallyAdded();
+    QStandardItem* const group = createParentItemForManuallyAddedResources();
     const bool saved = changeFile([&](UserSettingsData& data) {
         resource.id = nextId(data);
         listOf(data, resource.type).push_back(resource);
@@ -108,7 +114,7 @@ void TlsResourcesModel::setResourceParams(const QModelIndex& index, const QVaria
     if (saved) {
         const bool wasFavorite = index.data(IsFavoriteRole).toBool();
         for (QStandardItem* const item : itemsOf(id.toULongLong(), index.data(TypeRole).toInt()))
-            describe(resource, *item);
+            updateResourceItem(*item, resource);
         if (resource.isFavorite != wasFavorite) emit favoritesUpdated();
         Executor::instance()->askServiceToReloadResourcesConfig();
     } else {

@@ -44,19 +44,18 @@ void TlsResourcesModel::listen() {
     connect(executor, &Executor::tlsServerInfoSaved, this,
             &TlsResourcesModel::onTLSServerInfoSaved);
     connect(executor, &Executor::failedToSaveTlsServerInfo, this,
-            [this] { tellWhetherServerSaved(false); });
+            &TlsResourcesModel::onFailedToSaveTlsServerInfo);
     connect(executor, &Executor::tlsServerDeleted, this, &TlsResourcesModel::onTlsServerDeleted);
     connect(executor, &Executor::failedToDeleteTlsServer, this,
-            [this] { tellWhetherServerRemoved(false); });
+            &TlsResourcesModel::onFailedToDeleteTlsServer);
 }
 
-void TlsResourcesModel::tellWhetherServerSaved(bool saved) {
-    tell(saved, tr("TLS server information has been saved"),
-         tr("Failed to save TLS server information"));
+void TlsResourcesModel::onFailedToSaveTlsServerInfo() {
+    warn(tr("Failed to save TLS server information"));
 }
 
-void TlsResourcesModel::tellWhetherServerRemoved(bool removed) {
-    tell(removed, tr("TLS server has been removed"), tr("Failed to remove TLS server"));
+void TlsResourcesModel::onFailedToDeleteTlsServer() {
+    warn(tr("Failed to remove TLS server"));
 }
 
 void TlsResourcesModel::saveServer(const QVariantMap& params, const QVariant& id) {
@@ -64,7 +63,7 @@ void TlsResourcesModel::saveServer(const QVariantMap& params, const QVariant& id
     if (id.isValid()) bag.setParam(Param::TlsServerId, id.toString().toStdString());
     bag.setParam(Param::TlsServerName, params["name"].toString().toStdString());
     bag.setParam(Param::TlsServerHost, params["host"].toString().toStdString());
-    if (Executor::instance()->run(Command::SaveTlsServer, bag) != 0) tellWhetherServerSaved(false);
+    if (Executor::instance()->run(Command::SaveTlsServer, bag) != 0) onFailedToSaveTlsServerInfo();
 }
 
 void TlsResourcesModel::addServer(const QVariantMap& params) {
@@ -75,7 +74,7 @@ void TlsResourcesModel::setServerParams(const QModelIndex& index, const QVariant
     const QVariant id = index.data(IdRole);
     if (id.isValid()) return saveServer(params, id);
     kvr::log::debug("Cannot update server: Model index is invalid");
-    tellWhetherServerSaved(false);
+    onFailedToSaveTlsServerInfo();
 }
 
 void TlsResourcesModel::removeServer(qulonglong id) {
@@ -84,7 +83,7 @@ void TlsResourcesModel::removeServer(qulonglong id) {
     if (Executor::instance()->run(Command::DeleteTlsServer, bag) == 0)
         refresh();
     else
-        tellWhetherServerRemoved(false);
+        onFailedToDeleteTlsServer();
 }
 
 void TlsResourcesModel::onTLSServerInfoSaved(qulonglong serverId, const QString& name,
@@ -98,14 +97,14 @@ void TlsResourcesModel::onTLSServerInfoSaved(qulonglong serverId, const QString&
         source_.insertRow(group ? group->row() : source_.rowCount(),
                           serverItem(serverId, name, host));
     }
-    tellWhetherServerSaved(true);
+    inform(tr("TLS server information has been saved"));
 }
 
 void TlsResourcesModel::onTlsServerDeleted(qulonglong serverId) {
     if (const QStandardItem* const gone = server(serverId)) source_.removeRow(gone->row());
     for (const QStandardItem* const item : topItems())
         if (item->data(ServerIdRole) == serverId) source_.removeRow(item->row());
-    tellWhetherServerRemoved(true);
+    inform(tr("TLS server has been removed"));
 }
 
 void TlsResourcesModel::onResourcesListReceived(const QString& json) {

@@ -41,7 +41,7 @@ void TlsSettingsModel::setReadOnly(bool readOnly) {
 void TlsSettingsModel::refresh() {
     GlobalSettings file;
     const bool loaded = file.loadConfig();
-    settings::tellChanges(*this, [&] {
+    properties::tellChanges(*this, [&] {
         data_ = loaded ? file.getData() : GlobalSettingsData();
         protocolVersion_ = versionOf(data_.protocol_version);
     });

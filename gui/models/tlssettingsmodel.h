@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/settings/globalsettings.h"
-#include "gui/models/settings.h"
+#include "gui/models/settingproperty.h"
 
 class TlsSettingsModel : public QObject {
     Q_OBJECT

@@ -9,7 +9,7 @@
 
 #include "gui/shared/texts.h"
 
-namespace settings {
+namespace properties {
 
 inline QString shown(const std::string& text) {
     return qt(text);
@@ -44,16 +44,16 @@ void tellChanges(QObject& model, Change change) {
     }
 }
 
-}  // namespace settings
+}  // namespace properties
 
 /// The screen that writes such a property is not told: it knows.
 #define SETTING(type, name, getter, setter, field, changed)       \
     Q_PROPERTY(type name READ getter WRITE setter NOTIFY changed) \
 public:                                                           \
     type getter() const {                                         \
-        return settings::shown(data_.field);                      \
+        return properties::shown(data_.field);                    \
     }                                                             \
     void setter(const type& value) {                              \
-        settings::store(data_.field, value);                      \
+        properties::store(data_.field, value);                    \
     }                                                             \
     Q_SIGNAL void changed();
