@@ -36,4 +36,14 @@ Certificates readCertificates(const std::vector<char>& bytes) {
     return all.empty() ? readOne(bytes) : all;
 }
 
+std::vector<char> authoritiesIn(const std::vector<char>& bytes) {
+    Certificates authorities = readCertificates(bytes);
+    std::erase_if(authorities, [](const auto& each) { return !each->isCA(); });
+    if (authorities.empty()) return {};
+    if (authorities.size() == 1) return authorities.front()->getDer();
+    crypto::p7b bundle;
+    bundle.load(authorities);
+    return bundle.getBinary();
+}
+
 }  // namespace kvr

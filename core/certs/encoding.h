@@ -24,5 +24,7 @@ using Certificates = std::list<std::shared_ptr<crypto::x509Cert>>;
 
 /// A certificate or those of a bundle. In PEM there may be any number of both, in DER one.
 KVR_API Certificates readCertificates(const std::vector<char>& bytes);
+/// The authorities among them: a certificate, or a bundle of several; empty when there is none.
+std::vector<char> authoritiesIn(const std::vector<char>& bytes);
 
 }  // namespace kvr

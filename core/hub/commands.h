@@ -27,7 +27,7 @@ enum : int {
 
     // Certificates, revocation lists and trusted servers
     AddCertificate = 9,        // CertPath or CertContent, [CertKind: "ca"] [User]
-    DeleteCertificates = 10,   // CertKind, at least one of SubjectName... and Expired, [User]
+    DeleteCertificates = 10,   // CertKind, at least one of CertIndex and SubjectName..., [User]
     AddTrustedServer = 15,     // CertPath, or Name and at least one of SubjectName...
     DeleteTrustedServer = 16,  // Name
     UpdateCrls = 22,           // [AwaitCrls]

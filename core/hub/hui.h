@@ -256,7 +256,7 @@ private:
     // addprofile.cpp, modifyprofile.cpp, deleteprofile.cpp
     int AddAccountHandler(ParameterBag& bag);
     int chooseCertificate(const ParameterBag& bag, std::string& chosen);
-    int fillSeedInfo(_Account& profile, int rasVersion);
+    int fillSeedInfo(_Account& profile);
     int ModifyAccountHandler(ParameterBag& bag);
     int changeCertificate(const ParameterBag& bag, _Account& profile, const _Account& stored);
     void deleteSeed(const _Account& profile);
@@ -287,7 +287,8 @@ private:
     int SetGeneralSettingsHandler(ParameterBag& bag);
     int SetGuiSettingsHandler(ParameterBag& bag);
     int SetTlsSettingsHandler(ParameterBag& bag);
-    // importprofile.cpp, importk3profile.cpp, importk4profile.cpp, defaultprofile.cpp
+    // importprofile.cpp, profileimport.h, importk3profile.cpp, importk4profile.cpp,
+    // defaultprofile.cpp
     int importProfileHandler(ParameterBag& bag);
     bool storeAuthorities(const std::vector<char>& bundle);
     class ProfileImport;

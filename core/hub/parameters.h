@@ -60,7 +60,7 @@ enum : ParameterType {
     CertKind = 9,  // "user", "as" (of a gateway), "ca" or "crl"
     CertPath = 10,
     CertContent = 11,  // DER in Base64
-    CertIndex = 12,    // in its store, in hexadecimal
+    CertIndex = 12,    // in its store: in hexadecimal for a profile, in decimal to delete it
     SubjectName = 23,
     SubjectOrganization = 24,
     SubjectUnit = 25,

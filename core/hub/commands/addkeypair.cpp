@@ -7,7 +7,10 @@ namespace UserInterface {
 
 int HUI::appendKeyPairHandler(ParameterBag& bag) {
     const int version = bag.lastIntValue(Param::RasVersion, 4);
-    if (version != 3 && version != 4) return -1306;
+    if (version != 3 && version != 4) {
+        kvr::log::error("Unknown protocol version provided");
+        return -1306;
+    }
     const std::string &certificatePath = bag.lastStrValue(Param::CertPath),
                       &keyPath = bag.lastStrValue(Param::KeyStoragePath);
     if (certificatePath.empty() || keyPath.empty()) return -22;

@@ -6,9 +6,8 @@
 #include "core/certs/certmetadata.h"
 #include "core/certs/certprocessor.h"
 #include "core/config/config.h"
+#include "core/hub/commands/keyaccess.h"
 #include "core/hub/commands/profilefields.h"
-#include "core/hub/hui.h"
-#include "core/keys/keystorage.h"
 #include "core/misc.h"
 #include "core/request/entropyseed.h"
 #include "k4proto/import/profile_parts.h"
@@ -29,11 +28,13 @@ int HUI::AddAccountHandler(ParameterBag& bag) {
     if (profile.name.empty() || username.empty()) return -22;
     if (const int result = checkTexts(profile.name, connection)) return result;
     if (user.authType == 0) {
-        if (const int result = chooseCertificate(bag, user.cert)) return result;
-        profile.presentMask |= _Account::Cert;
+        if (bag.isParamExists(Param::CertPath) || bag.isParamExists(Param::CertIndex)) {
+            if (const int result = chooseCertificate(bag, user.cert)) return result;
+            profile.presentMask |= _Account::Cert;
+        }
     } else if (user.authType == 1) {
         if (connection.params.rasVersion == 3) return -22;
-        if (const int result = fillSeedInfo(profile, 4)) return result;
+        if (const int result = fillSeedInfo(profile)) return result;
     }
 
     // The newer gateways are reached through the list of connections.
@@ -52,14 +53,12 @@ int HUI::AddAccountHandler(ParameterBag& bag) {
 /// that was chosen before. `chosen` is what profiles call a certificate.
 int HUI::chooseCertificate(const ParameterBag& bag, std::string& chosen) {
     const std::string &path = bag.lastStrValue(Param::CertPath),
-                      &index = bag.lastStrValue(Param::CertIndex),
-                      &keyName = bag.lastStrValue(Param::KeyName);
-    const int keyStorage = bag.lastIntValue(Param::KeyStorageType);
+                      &index = bag.lastStrValue(Param::CertIndex);
+    const KeyAccess key(bag, -1);
     const auto add = [&](const std::string& file, const std::string& stored) {
         return CertProcessor(this, CertStorage::UserCerts)
-            .Add(file, bag.lastStrValue(Param::Pin), keyStorage,
-                 bag.lastIntValue(Param::KeyIndex, 0), bag.lastStrValue(Param::KeyStoragePath),
-                 keyName, bag.lastStrValue(Param::KeyPassword), stored);
+            .Add(file, key.pin, key.storageType, key.containerIndex, key.storagePath,
+                 key.containerName, key.password, stored);
     };
     if (!path.empty()) {
         const int added = add(path, "");
@@ -68,16 +67,16 @@ int HUI::chooseCertificate(const ParameterBag& bag, std::string& chosen) {
         if (index.empty()) return 0;
     }
     if (!index.empty()) chosen = index;
-    if (keyStorage == -1 || keyName.empty()) return 0;
+    if (key.storageType == -1 || key.containerName.empty()) return 0;
     return chosen.empty() ? -1205 : std::min(add("", chosen), 0);
 }
 
 /// A profile without a certificate has a key container all the same, for the seed that its
 /// connections start from. Key and password are the same everywhere: they protect nothing.
-int HUI::fillSeedInfo(_Account& profile, int rasVersion) {
+int HUI::fillSeedInfo(_Account& profile) {
     EntropySeedSettings stored(username);
     if (!stored.load() || stored.seed.empty()) {
-        auto [result, seed] = tryGenerateEntropy(rasVersion);
+        auto [result, seed] = tryGenerateEntropy(4);
         if (result != 0) return result;
         stored.seed.swap(seed);
     }

@@ -1,11 +1,15 @@
 #include "common/base64.h"
 #include "core/hub/commands/keyaccess.h"
+#include "core/log/log.h"
 
 namespace UserInterface {
 
 int HUI::appendCertWithKeyMatchingHandler(ParameterBag& bag) {
     const int version = bag.lastIntValue(Param::RasVersion, 4);
-    if (version != 3 && version != 4) return -1306;
+    if (version != 3 && version != 4) {
+        kvr::log::error("Unknown protocol version provided");
+        return -1306;
+    }
     const std::string &path = bag.lastStrValue(Param::CertPath),
                       &content = bag.lastStrValue(Param::CertContent);
     if (bag.lastIntValue(Param::KeyIndex) < 0 || (path.empty() && content.empty())) return -22;
@@ -23,12 +27,18 @@ int HUI::appendCertWithKeyMatchingHandler(ParameterBag& bag) {
 
     // The disk may not be there when the key is needed: the user's own storage gets a copy.
     SecContainer container;
-    if (storage->Get(container, access.containerIndex, -1) < 0) return -1085;
+    if (storage->Get(container, access.containerIndex, -1) < 0) {
+        kvr::log::error("Failed to get key container from storage");
+        return -1085;
+    }
     access.storagePath.clear();
     access.storageType = KeyStorage::FS;
     storage = access.open(this);
     access.containerIndex = storage ? storage->Add(container) : -1;
-    if (access.containerIndex < 0) return -1085;
+    if (access.containerIndex < 0) {
+        kvr::log::error("Failed to add key container in new storage");
+        return -1085;
+    }
     const int result = access.bind(this, certificate);
     if (result < 0) storage->Del(access.containerIndex);
     return result;

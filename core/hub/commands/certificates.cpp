@@ -25,18 +25,6 @@ std::optional<Kind> kindOf(const std::string& text) {
     return {};
 }
 
-/// All authorities of a file: a certificate or a bundle; empty when there is none.
-std::vector<char> authoritiesOf(const std::string& path) {
-    const std::string file = safefile::readRegularFile(path);
-    auto certificates = kvr::readCertificates({file.begin(), file.end()});
-    std::erase_if(certificates, [](const auto& each) { return !each->isCA(); });
-    if (certificates.empty()) return {};
-    if (certificates.size() == 1) return certificates.front()->getDer();
-    crypto::p7b bundle;
-    bundle.load(certificates);
-    return bundle.getBinary();
-}
-
 /// Whose store a command changes. Only root may name another user; nothing: the caller may not.
 std::optional<Context> ownerOf(const ParameterBag& bag, Kind kind, const Context& caller) {
     const std::string& user = bag.lastStrValue(Param::User);
@@ -61,7 +49,8 @@ int HUI::AddCertHandler(ParameterBag& bag) {
     if (kind == Kind::Crls)
         return configure({MessageType::ImportCrl, user, std::filesystem::absolute(path).string()});
     if (kind == Kind::CaCerts && !path.empty()) {
-        const std::vector<char> authorities = authoritiesOf(path);
+        const std::string file = safefile::readRegularFile(path);
+        const auto authorities = kvr::authoritiesIn({file.begin(), file.end()});
         if (authorities.empty()) return -1800;
         content = kvr::encode64(
             {reinterpret_cast<const unsigned char*>(authorities.data()), authorities.size()});

@@ -57,16 +57,17 @@ int HUI::importProfileHandler(ParameterBag& bag) {
 /// Has the service store them where this process may not. If that fails, too, the user gets a file
 /// for somebody who may.
 bool HUI::storeAuthorities(const std::vector<char>& bundle) {
-    if (kvr::readCertificates(bundle).empty()) return true;
+    const std::vector<char> authorities = kvr::authoritiesIn(bundle);
+    if (authorities.empty()) return true;
     const auto areStored = [&] {
-        return CertProcessor(this, CertStorage::CaCerts).Add(kvr::toContainer(bundle)) >= 0;
+        return CertProcessor(this, CertStorage::CaCerts).Add(kvr::toContainer(authorities)) >= 0;
     };
     if (areStored()) return true;
     ParameterBag request;
     request.setParam(Param::CertKind, "ca");
-    request.setParam(
-        Param::CertContent,
-        kvr::encode64({reinterpret_cast<const unsigned char*>(bundle.data()), bundle.size()}));
+    request.setParam(Param::CertContent,
+                     kvr::encode64({reinterpret_cast<const unsigned char*>(authorities.data()),
+                                    authorities.size()}));
     AddCertHandler(request);
     if (areStored()) return true;
 

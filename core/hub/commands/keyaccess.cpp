@@ -29,7 +29,10 @@ int KeyAccess::store(Context* user, KeyStorage& storage, const SecContainer& key
                      kvr::CertChain& certificate) {
     containerIndex = storage.Add(KeyStorage::makeContainer(key, containerName));
     kvr::log::debug("keyindex: %d, keyname: %s") % containerIndex % containerName;
-    if (containerIndex < 0) return -1110;
+    if (containerIndex < 0) {
+        kvr::log::error("Cannot add key into storage");
+        return -1110;
+    }
     const int result = bind(user, certificate);
     if (result < 0) storage.Del(containerIndex);
     return result;

@@ -49,7 +49,7 @@ int HUI::ModifyAccountHandler(ParameterBag& bag) {
         if (connection.params.rasVersion == 3 || login.empty()) return -22;
         if (!hadLogin) {
             profile.omitMask |= _Account::Cert | _Account::KeyPassword | _Account::KeyPin;
-            if (const int result = fillSeedInfo(profile, 4)) return result;
+            if (const int result = fillSeedInfo(profile)) return result;
         }
     }
 
