@@ -37,4 +37,13 @@ TEST(Base64, DecodingEndsQuietlyAtWhatIsNotBase64) {
     for (const auto& [text, bytes] : cases) EXPECT_EQ(kvr::decode64(text), bytes) << text;
 }
 
+TEST(Base64, CertificatesAndBundlesAreReadFromTheirText) {
+    for (const std::string text :
+         {"Zm9vYmFy", "Zm9v\nYmFy\n", "-----BEGIN CERTIFICATE-----\r\nZm9v\r\nYmFy\r\n",
+          "Issuer: foo\n-----BEGIN PKCS7-----\nZm9vYmFy\n-----END PKCS7-----\n"}) {
+        const auto der = kvr::convertPEMtoDER(text);
+        EXPECT_EQ(std::string(der.begin(), der.end()), "foobar") << text;
+    }
+}
+
 }  // namespace

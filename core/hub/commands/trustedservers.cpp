@@ -1,6 +1,4 @@
 // Gateways whose certificates a user trusts, by the subject of the certificate.
-#include <algorithm>
-
 #include "core/certs/certchain.h"
 #include "core/certs/certprops.h"
 #include "core/certs/encoding.h"
