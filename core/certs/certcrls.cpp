@@ -45,6 +45,15 @@ std::vector<SecContainer> CertProcessor::getCrlsWithIssuer(const KvrDn& issuer, 
     return lists;
 }
 
+CertProcessor::InfoList CertProcessor::getCrlInfoList() {
+    const auto authorities = storedAuthorities().value_or(Authorities());
+    InfoList lists;
+    for (const auto& [index, list] : storedLists())
+        if (list->viewer.isValid() && findOrigin(*list, authorities) != Origin::Forged)
+            lists.emplace_back(index, list->properties);
+    return lists;
+}
+
 SecContainer CertProcessor::getCrlForCurrentRoot(const SecContainer& root, bool onlyValid) {
     if (root.empty()) return {};
     const auto certificates = readCertificates(toVector(root));

@@ -167,6 +167,8 @@ public:
     /// With their indexes in the store.
     static std::vector<std::pair<int, SecContainer>> CRLList(bool onlyValid);
     static std::vector<SecContainer> getCrlsWithIssuer(const KvrDn& issuer, bool onlyValid);
+    /// The issuers and dates of all.
+    static InfoList getCrlInfoList();
     /// The newest list of the authority that issued a certificate, or the last one of a bundle.
     SecContainer getCrlForCurrentRoot(const SecContainer& root, bool onlyValid);
     /// The newest list of the certificate's issuer.

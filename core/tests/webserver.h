@@ -98,10 +98,10 @@ public:
 
 private:
     void serve() {
-        sigset_t signals;
-        sigemptyset(&signals);
-        sigaddset(&signals, SIGPIPE);  // of this side; the client's must show
-        pthread_sigmask(SIG_BLOCK, &signals, nullptr);
+        sigset_t blocked;
+        sigemptyset(&blocked);
+        sigaddset(&blocked, SIGPIPE);  // of this side; the client's must show
+        pthread_sigmask(SIG_BLOCK, &blocked, nullptr);
         for (std::size_t turn = 0;; ++turn) {
             const int client = accept(fd_, nullptr, nullptr);
             if (client < 0) return;

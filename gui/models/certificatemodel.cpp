@@ -15,10 +15,6 @@ using UserInterface::CertProcessor, UserInterface::KvrDn;
 
 namespace {
 
-QString date(std::time_t time) {
-    return QDateTime::fromSecsSinceEpoch(time).toString("dd.MM.yyyy");
-}
-
 qint64 daysTo(std::time_t time) {
     return QDate::currentDate().daysTo(QDateTime::fromSecsSinceEpoch(time).date());
 }
@@ -186,8 +182,8 @@ QVariantMap CertificateModel::get(int number) const {
     const auto& [index, properties] = *shown;
     return {
         {"subject", formatDn(properties.subject)}, {"subjectCN", qt(properties.subject.commonName)},
-        {"issuer", formatDn(properties.issuer)},   {"from", date(properties.validFrom)},
-        {"to", date(properties.validTo)},          {"status", getCertStatus(number)},
+        {"issuer", formatDn(properties.issuer)},   {"from", formatDate(properties.validFrom)},
+        {"to", formatDate(properties.validTo)},    {"status", getCertStatus(number)},
         {"index", qt(indexToString(index))},       {"serialNumber", hex(properties.serial)},
     };
 }
@@ -268,6 +264,10 @@ void CertificateModel::remove(int number) {
 
 std::string CertificateModel::kindName(CertStorage::CertType store) {
     return store == CertStorage::CaCerts ? "ca" : store == CertStorage::ServerCerts ? "as" : "user";
+}
+
+QString CertificateModel::formatDate(std::time_t time) {
+    return QDateTime::fromSecsSinceEpoch(time).toString("dd.MM.yyyy");
 }
 
 QString CertificateModel::formatDn(const KvrDn& name) {

@@ -105,6 +105,7 @@ public:
     Q_INVOKABLE bool certHasKey(int row) const;
 
     static QString formatDn(const UserInterface::KvrDn& name);
+    static QString formatDate(std::time_t time);
 
 signals:
     void showMessage(QString messageTitle, QString message);

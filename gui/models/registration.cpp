@@ -1,5 +1,6 @@
 #include "gui/models/registration.h"
 
+#include "gui/models/cdpmodel.h"
 #include "gui/models/certificatemodel.h"
 #include "gui/models/generalsettingsmodel.h"
 #include "gui/models/profilesmodel.h"
@@ -12,6 +13,7 @@
 #include "gui/shared/qmltypes.h"
 
 void registerModels() {
+    registerModel<CdpModel>("CdpModel");
     registerModel<CertificateModel>("CertificateModel");
     registerModel<EntropyModel>("EntropyModel");
     registerModel<GeneralSettingsModel>("GeneralSettingsModel");

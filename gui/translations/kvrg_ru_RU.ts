@@ -116,6 +116,25 @@
     </message>
 </context>
 <context>
+    <name>CdpModel</name>
+    <message>
+        <source>Not specified</source>
+        <translation>Не указан</translation>
+    </message>
+    <message>
+        <source>Loading...</source>
+        <translation>Загрузка...</translation>
+    </message>
+    <message>
+        <source>Adding CDP url</source>
+        <translation>Добавление точки распространения</translation>
+    </message>
+    <message>
+        <source>Editing CDP url</source>
+        <translation>Изменение точки распространения</translation>
+    </message>
+</context>
+<context>
     <name>CertImportMasterPanel</name>
     <message>
         <source>Certificate request form wizard</source>
