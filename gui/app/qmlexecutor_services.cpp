@@ -54,9 +54,11 @@ void QmlExecutor::deleteSavedPassword(const QString& profile) {
     constexpr int noneStored = -1153;
     if (result != 0 && result != noneStored)
         SystemTray::instance()->showMessage(tr("Error"), errorString(result), SystemTray::Warning);
+    emit executor_->updateProfilesList();  // the rows still hold it
 }
 
 void QmlExecutor::deleteAllSavedPassword() {
     UserInterface::ParameterBag bag;
     executor_->run(Command::DeleteAllPasswords, bag);
+    emit executor_->updateProfilesList();
 }

@@ -149,15 +149,14 @@ QHash<int, QByteArray> CertificateModel::roleNames() const {
 
 QVariant CertificateModel::data(const QModelIndex& index, int role) const {
     if (!row(index.row())) return {};
+    const State* const known = state(index.row());
     switch (role) {
         case CommonNameData:
             return getCertSubjectCN(index.row());
         case Status:
-            return getCertStatus(index.row());
-        case StatusCRL: {
-            const State* const known = state(index.row());
-            return known ? qt(kvr::messages::crl_status(known->lists)) : QString("");
-        }
+            return known ? known->status : QVariant();
+        case StatusCRL:
+            return known ? qt(kvr::messages::crl_status(known->lists)) : QVariant();
         case SerialData:
             return getCertSerialNumber(index.row());
         default:

@@ -3,7 +3,7 @@
 //
 // Rows are as the store had them at the last refresh(). Whether certificates are good takes longer
 // to find, so that follows a moment later, with dataChanged(); until then a certificate has the
-// status it had before, or none.
+// status it had before, or none at all.
 //
 // An import ends with a look at the certificate's authorities. When one is missing, the model asks
 // for its file and waits: signalRequestLoadFoundRoot() proposes one, signalRequestRootPath() and,

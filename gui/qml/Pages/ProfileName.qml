@@ -9,7 +9,13 @@ Item {
     readonly property bool isConnected: (Executor.connectionState === Enums.STATE_CONNECTED
                                          || Executor.connectionState === Enums.STATE_RECONNECTING)
                                         && Executor.currentConnection === name
-    readonly property int status: profilesModel.getProfileStatusByName(name)
+    property int status: profilesModel.getProfileStatusByName(name)
+
+    // States follow when the certificates have been checked.
+    Connections {
+        target: profilesModel
+        function onProfilesChanged() { status = Qt.binding(() => profilesModel.getProfileStatusByName(name)) }
+    }
 
     TWIcon {
         id: icon

@@ -140,7 +140,7 @@ ColumnLayout {
             title: qsTr("CRL status")
             minimumWidth: 300
             enableSort: true
-            customDelegate: CrlStatus { status: cdpModel.getCrlStatusForCdp(customStyleData.style.row) }
+            customDelegate: CrlStatus { statusOf: cdpModel.getCrlStatusForCdp }
         }
     }
     PagingBar {

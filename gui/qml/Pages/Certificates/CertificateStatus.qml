@@ -7,6 +7,7 @@ Item {
 
     Rectangle {
         id: dot
+        visible: customStyleData.value !== undefined  // not yet checked
         anchors.verticalCenter: parent.verticalCenter
         width: 8
         height: 8

@@ -101,7 +101,7 @@ ColumnLayout {
             minimumWidth: 300
             enableSort: true
             visible: !isRoot
-            customDelegate: CrlStatus { status: certificateModel.getCertCrlStatus(customStyleData.style.row) }
+            customDelegate: CrlStatus { statusOf: certificateModel.getCertCrlStatus }
         }
     }
     PagingBar {

@@ -3,10 +3,14 @@ import twcomponents 2.0
 
 // A cell about a revocation list: whether it can be relied on, and why.
 Item {
-    property int status  // 0: it can
+    property var statusOf  // of a row; 0: it can
+
+    // The text comes later than the row, and the status together with it.
+    readonly property int status: customStyleData.value === undefined ? 0 : statusOf(customStyleData.style.row)
 
     TWIcon {
         id: icon
+        visible: customStyleData.value !== undefined
         anchors.verticalCenter: parent.verticalCenter
         name: status === 0 ? "status_complete" : "status_information_alt"
         color: status === 0 ? ThemeState.currentTheme.good : ThemeState.currentTheme.accent
