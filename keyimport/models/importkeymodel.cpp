@@ -56,10 +56,12 @@ int ImportKeyModel::importKey(const QString& imported_key_path, const QByteArray
         result = awaitWork([&] { return SendCommand(UserInterface::Command::ImportKey, bag); },
                            [this] { questions_.close(); });
     }
-    if (result == 0)
+    if (result == 0) {
+        finder_->look();
         emit keyImported(qt(kvr::messages::import_key_success()));
-    else
+    } else {
         emit importFailed(qt(kvr::messages::titled_error_string(result)));
+    }
     return result;
 }
 

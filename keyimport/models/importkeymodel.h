@@ -11,6 +11,7 @@
 #include "core/request/ibuttonui.h"
 #include "gui/shared/questions.h"
 #include "gui/shared/theme.h"
+#include "keyimport/models/storagefinder.h"
 
 class ImportKeyModel : public QObject, public UserInterface::HUI, public iButtonUi {
     Q_OBJECT
@@ -81,4 +82,5 @@ private:
 
     const int colorTheme_ = storedColorTheme();
     Questions questions_;
+    const std::shared_ptr<StorageFinder> finder_ = StorageFinder::shared();  // shows the new key
 };

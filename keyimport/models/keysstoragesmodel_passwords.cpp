@@ -87,6 +87,7 @@ QString KeysStoragesModel::expiration(const SecContainer& key, const KvrSecConta
 }
 
 KeysStoragesModel::Keys KeysStoragesModel::read(Context user, const StorageInfo& place) {
+    if (KeyStorage::needsPin(place.type)) return {};
     const std::unique_ptr<KeyStorage> storage(
         KeyStorage::Open(&user, place.mountPoint, "", place.type));
     if (!storage) return {};
