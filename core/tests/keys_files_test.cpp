@@ -140,6 +140,19 @@ TEST_F(KeyFiles, APulledStickKeepsItsKeysAndGetsNoOthers) {
     EXPECT_EQ(contents(*storage, 0), std::string(905, 'o'));
 }
 
+TEST_F(KeyFiles, AFolderMayBelongToAColleague) {
+    fs::create_directories("/media/shared/.kvr/key");
+    fs::permissions("/media/shared/.kvr/key", fs::perms(0777));
+    for (const char* folder : {"/media/shared", "/media/shared/.kvr", "/media/shared/.kvr/key"})
+        ASSERT_EQ(chown(folder, ann + 1, ann + 1), 0);
+    const auto add = [&] {
+        if (setgid(ann) || setuid(ann)) return -1;
+        return open(KeyStorage::USB_FLASH, "/media/shared")->Add(key(905));
+    };
+    EXPECT_EXIT(std::exit(add() == 0 ? 7 : 1), testing::ExitedWithCode(7), "");
+    EXPECT_EQ(status("/media/shared/.kvr/key/0000/key").st_uid, ann);
+}
+
 TEST_F(KeyFiles, RemovableDisksAreFoundWithTheirKeys) {
     plugIn("sdb", "sdb1",
            "/dev/sda1 / ext4 rw 0 0\n/dev/sdb1 /media/ann/KEY\\0401 vfat rw 0 0\n"

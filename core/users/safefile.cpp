@@ -271,7 +271,8 @@ bool ensureDir(const std::string& path, mode_t mode, std::optional<Owner> owner)
         return false;
     const Descriptor directory(openat(place.directory.get(), place.name.c_str(),
                                       O_RDONLY | O_DIRECTORY | O_CLOEXEC | place.nofollow));
-    return directory && (!owner || fchown(directory.get(), owner->uid, owner->gid) == 0);
+    return directory &&
+           (!owner || doneOrImpossible(fchown(directory.get(), owner->uid, owner->gid)));
 }
 
 bool createDir(const std::string& path, mode_t mode, std::optional<Owner> owner) {

@@ -50,8 +50,8 @@ KVR_API void replaceFile(const std::string& path, std::string_view text,
 KVR_API bool createFile(const std::string& path, std::string_view text, mode_t mode,
                         std::optional<Owner> owner = {});
 
-/// Makes one directory when it is missing, and gives it to its owner either way. False: it is not
-/// there, or not the owner's.
+/// Makes one directory when it is missing, and gives it to its owner either way, if this process
+/// can. False: it is not there.
 KVR_API bool ensureDir(const std::string& path, mode_t mode, std::optional<Owner> owner = {});
 
 /// Makes one new directory. False, and errno: there is one already (EEXIST), or it cannot be made.
