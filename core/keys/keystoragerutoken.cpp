@@ -23,8 +23,9 @@ std::string keyFile(int index) {
 }
 
 std::string copyOfKeyFile(int index) {
-    return area + KeyStorage::index2string(index) + "B001";
+    return area + KeyStorage::index2string(index) + "BAC0";
 }
+constexpr std::string_view endOfCopy = "copy";
 
 std::size_t fileSize(std::size_t data) {
     return data >= 100 && data <= 320 ? 320 : data;
@@ -95,11 +96,10 @@ bool KeyStorageRuToken::write(const std::string& path, const SecContainer& data,
 bool KeyStorageRuToken::restore(int index) {
     const std::string path = copyOfKeyFile(index);
     const auto copy = token_.cat(path);
-    if (!copy) return true;
-    const std::size_t size = copy->size() - 1;
-    // The last byte came last: without it, the container itself was not touched yet.
-    if (copy->data()[size] && !write(keyFile(index), SecContainer(copy->data(), size), size))
-        return false;
+    // While a copy has no end, the container itself is not touched.
+    if (!copy || !copy->text().ends_with(endOfCopy)) return true;
+    const std::size_t size = copy->size() - endOfCopy.size();
+    if (!write(keyFile(index), SecContainer(copy->data(), size), size)) return false;
     token_.rm(path);
     return true;
 }
@@ -112,7 +112,7 @@ int KeyStorageRuToken::Update(const SecContainer& container, int index, int) {
     const auto old = token_.cat(path);
     if (!old) return notLoaded;
     SecContainer copy = *old;
-    copy.append(SecContainer(std::string_view("\1")));
+    copy.append(SecContainer(endOfCopy));
     if (write(copyPath, copy, copy.size()) && write(path, container, fileSize(container.size())) &&
         token_.rm(copyPath)) {
         log::notice("%s").facility(logFacility) % messages::key_container_updated_on_rutoken();

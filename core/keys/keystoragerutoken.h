@@ -5,7 +5,7 @@
 // their own in 5419.
 //
 // No file can be replaced in one step, and cards get pulled out. So an update first copies the old
-// container to B001. Whoever finds a copy puts it back.
+// container to BAC0 beside it, with the word "copy" at the end. Whoever finds a copy puts it back.
 #pragma once
 
 #include "core/keys/keystorage.h"
