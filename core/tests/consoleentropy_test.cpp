@@ -31,7 +31,7 @@ TEST(ConsoleEntropy, TypedSymbolsBecomeASeed) {
         const int keys = typeSymbols(dialog);
         EXPECT_EQ(dialog.result(), seeded);
         EXPECT_GT(keys, 30);
-        EXPECT_LT(keys, 60);
+        EXPECT_LT(keys, 200);  // mostly some 36, but the generator may start over
     }
 }
 

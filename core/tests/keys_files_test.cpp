@@ -149,7 +149,7 @@ TEST_F(KeyFiles, AFolderMayBelongToAColleague) {
         if (setgid(ann) || setuid(ann)) return -1;
         return open(KeyStorage::USB_FLASH, "/media/shared")->Add(key(905));
     };
-    EXPECT_EXIT(std::exit(add() == 0 ? 7 : 1), testing::ExitedWithCode(7), "");
+    EXPECT_EXIT(_exit(add() == 0 ? 7 : 1), testing::ExitedWithCode(7), "");
     EXPECT_EQ(status("/media/shared/.kvr/key/0000/key").st_uid, ann);
 }
 
