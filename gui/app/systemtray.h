@@ -18,11 +18,16 @@ class QAbstractItemModel;
 class SystemTray : public QObject {
     Q_OBJECT
 
+    /// On such a desktop, a hidden window could not be had again.
+    Q_PROPERTY(bool missing READ isMissing)
+
 public:
     /// Created by the first call, in the GUI thread.
     static SystemTray* instance();
     /// Before the application object goes.
     static void deleteInstance();
+
+    bool isMissing() const { return icon_.isMissing(); }
 
     enum MessageType { None, Information, Warning, Critical };
 

@@ -60,6 +60,10 @@ void TrayIcon::setToolTip(const QString& text) {
     if (shown_) shown_->setToolTip(text);
 }
 
+bool TrayIcon::isMissing() const {
+    return !shown_ || !QSystemTrayIcon::isSystemTrayAvailable();
+}
+
 /// Qt asks only once, for the first icon, whether the desktop has a tray of the newer kind, and
 /// keeps to the older kind if not.
 void TrayIcon::look() {

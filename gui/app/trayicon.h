@@ -19,10 +19,12 @@ public:
     void setVisible(bool visible);
     void setIcon(const QIcon& icon);
     void setToolTip(const QString& text);
+    /// Whether the user sees no icon now.
+    bool isMissing() const;
 
 signals:
     void activated(QSystemTrayIcon::ActivationReason reason);
-    /// The user sees no icon. At login that takes a while to be sure of.
+    /// It will be so for a while: at login, that takes some time to be sure of.
     void missing();
 
 private:

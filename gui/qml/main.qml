@@ -90,7 +90,7 @@ T.ApplicationWindow {
     }
     onClosing: {
         close.accepted = false
-        if (initialized) return hide()
+        if (initialized) return systemTray.missing ? showMinimized() : hide()
         if (!entropy.isGenerating) return quitApplication()
         entropy.cancel()
         start.giveUp()

@@ -170,8 +170,10 @@ TEST_F(DesktopTest, TheTrayMayComeAfterTheProgram) {
     QObject::connect(tray_, &SystemTray::signalShow, [&] { ++shown; });
     tray_->showTray();
     ASSERT_TRUE(await([&] { return shown > 0; })) << "without a tray, only the window is left";
+    EXPECT_TRUE(tray_->isMissing());
     Tray tray;
     EXPECT_TRUE(await([&] { return !tray.heard().empty(); }));
+    EXPECT_FALSE(tray_->isMissing());
     EXPECT_EQ(shown, 1);
 }
 
