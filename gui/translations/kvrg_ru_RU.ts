@@ -539,7 +539,7 @@ must be official without abbreviations</source>
     <name>ChooseAccessServerDialog</name>
     <message>
         <source>Establishing a connection</source>
-        <translation>Установка соединения</translation>
+        <translation>Установление соединения</translation>
     </message>
     <message>
         <source>Connect</source>
@@ -811,7 +811,7 @@ To modify the data, click &quot;Back&quot;</source>
     </message>
     <message>
         <source>Encryption in key agreement</source>
-        <translation>Шифрование при согласовании ключей</translation>
+        <translation>Зашифрование при согласовании ключей</translation>
     </message>
     <message>
         <source>Decryption in key agreement</source>
