@@ -110,11 +110,12 @@ void CertificateModel::findStates() {
     if (rows_.empty()) return;
     worker_.start(
         [rows = rows_, store = listed_, checkCrl = checkOnCrl_,
-         owner = Context(*Executor::instance())] {
+         owner = Context(*Executor::instance())](const auto& isWanted) {
             const std::unique_ptr<CertStorage> entries(CertStorage::Open(owner.username, store));
             Check check(owner, store, checkCrl);
             States states;
             for (const auto& [index, properties] : rows) {
+                if (!isWanted()) break;
                 SecContainer bytes;
                 const bool isThere = entries && entries->getContainer(bytes, index) == 0;
                 states[{index, properties.serial}] =

@@ -55,10 +55,11 @@ void ProfilesModel::read() {
 
 void ProfilesModel::findStates() {
     worker_.start(
-        [profiles = profiles_] {
+        [profiles = profiles_](const auto& isWanted) {
             std::map<std::string, int> states;
             for (const _Account& profile : profiles)
-                states[profile.name] = Executor::instance()->getProfileStatus(profile);
+                if (isWanted())
+                    states[profile.name] = Executor::instance()->getProfileStatus(profile);
             return states;
         },
         [this](std::map<std::string, int> states) {
