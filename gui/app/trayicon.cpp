@@ -67,12 +67,13 @@ bool TrayIcon::isMissing() const {
 /// Qt asks only once, for the first icon, whether the desktop has a tray of the newer kind, and
 /// keeps to the older kind if not.
 void TrayIcon::look() {
+    const QDBusConnection bus = QDBusConnection::sessionBus();
+    if (!bus.isConnected()) return decide(hasOlderTray());  // calls would never end
     const QString watcher = "org.kde.StatusNotifierWatcher";
     QDBusMessage question = QDBusMessage::createMethodCall(
         watcher, "/StatusNotifierWatcher", "org.freedesktop.DBus.Properties", "Get");
     question << watcher << "IsStatusNotifierHostRegistered";
-    auto* const answer =
-        new QDBusPendingCallWatcher(QDBusConnection::sessionBus().asyncCall(question), this);
+    auto* const answer = new QDBusPendingCallWatcher(bus.asyncCall(question), this);
     connect(answer, &QDBusPendingCallWatcher::finished, this, [this, answer] {
         answer->deleteLater();
         const QDBusPendingReply<QDBusVariant> reply = *answer;

@@ -5,6 +5,7 @@ import QtQuick.Window 2.15
 import twcomponents 2.0
 import CdpModel 1.0
 import CertificateModel 1.0
+import Enums 1.0
 import GeneralSettingsModel 1.0
 import MyDevice 1.0
 import ProfilesModel 1.0
@@ -90,10 +91,19 @@ T.ApplicationWindow {
     }
     onClosing: {
         close.accepted = false
-        if (initialized) return systemTray.missing ? showMinimized() : hide()
+        if (initialized) return leave()
         if (!entropy.isGenerating) return quitApplication()
         entropy.cancel()
         start.giveUp()
+    }
+
+    // The program lives on in the tray. Without one it ends, unless it has a tunnel to watch. Whoever
+    // closes the window of a question says no.
+    function leave() {
+        if (!systemTray.missing) hide()
+        else if (line.shown) line.shown.dialog.close()
+        else if (Executor.connectionState === Enums.STATE_FREE) tray.quit()
+        else showMinimized()
     }
 
     // Models

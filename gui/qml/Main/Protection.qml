@@ -3,9 +3,12 @@ import twcomponents 2.0
 import Enums 1.0
 import QmlExecutor 1.0
 
-// Tells on every page whether a tunnel stands. One that is still being made can be given up here.
+// Tells on every page whether a tunnel stands. One that is still being made can be given up here; where
+// that takes longer, the last step tells why.
 Rectangle {
     id: sign
+
+    property string step
 
     readonly property int state: Executor.connectionState
     readonly property bool isConnected: state === Enums.STATE_CONNECTED
@@ -23,6 +26,23 @@ Rectangle {
         case Enums.STATE_RECONNECTING: return qsTr("Reconnecting to %1").arg(name)
         }
         return qsTr("Not connected")
+    }
+
+    Connections {
+        target: Executor
+        function onConnectMessageChanged(message, messageType) {
+            if (messageType === Executor.REPLY_CONNECTION_INFO_TYPE) step = message
+        }
+        function onConnectStateChanged() { step = "" }
+    }
+    Timer {
+        id: patience
+        interval: 1500
+        running: sign.canCancel
+        onRunningChanged: if (running) isOver = false
+        onTriggered: isOver = true
+
+        property bool isOver: false
     }
 
     implicitWidth: row.width + 24
@@ -50,6 +70,14 @@ Rectangle {
             font.weight: Font.DemiBold
             color: sign.ink
             text: sign.tell(sign.state)
+        }
+        TWText {
+            anchors.verticalCenter: parent.verticalCenter
+            width: Math.min(implicitWidth, 280)
+            visible: sign.canCancel && patience.isOver && sign.step
+            elide: Text.ElideRight
+            color: ThemeState.currentTheme.muted
+            text: sign.step
         }
         TWButton {
             anchors.verticalCenter: parent.verticalCenter

@@ -40,6 +40,14 @@ Item {
         if (Executor.connectionState === Enums.STATE_FREE) systemTray.updateDefaultActionText(defaultProfileText())
     }
 
+    function quit() {
+        var asks = Executor.confirmConnectionReset
+                && (Executor.autoDisconnect && isConnected || Executor.getActiveTlsSessionCnt() > 0)
+        if (!asks) return mainWindow.quitApplication()
+        mainWindow.activateAppWindow()
+        quitDialog.open()
+    }
+
     function disconnect() {
         if (Executor.confirmConnectionReset) disconnectProfileConfirmation.open()
         else Executor.disconnectLink()
@@ -109,13 +117,7 @@ Item {
             if (Executor.confirmConnectionReset) breakTlsDialog.open()
             else Executor.breaklAllTLSConnections()
         }
-        function onSignalQuit() {
-            var asks = Executor.confirmConnectionReset
-                    && (Executor.autoDisconnect && isConnected || Executor.getActiveTlsSessionCnt() > 0)
-            if (!asks) return mainWindow.quitApplication()
-            mainWindow.activateAppWindow()
-            quitDialog.open()
-        }
+        function onSignalQuit() { quit() }
     }
 
     WindowDialog {
