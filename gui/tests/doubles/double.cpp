@@ -2,6 +2,7 @@
 
 #include <QMetaMethod>
 #include <QMetaProperty>
+#include <QTest>
 #include <stdexcept>
 
 namespace {
@@ -106,4 +107,9 @@ void Double::raise(const QByteArray& name, const QVariantList& arguments) {
 
 std::string Double::takeCalls() {
     return std::exchange(calls_, {});
+}
+
+std::string Double::awaitCalls(const std::string& method) {
+    (void)QTest::qWaitFor([&] { return calls_.find(method + '(') != std::string::npos; }, 2000);
+    return takeCalls();
 }

@@ -28,6 +28,8 @@ public:
 
     /// What was called and written since the last time, one call a line.
     std::string takeCalls();
+    /// The same once the method was called, or isn't for a while.
+    std::string awaitCalls(const std::string& method);
 
 protected:
     /// A method of this name was called, or a property written.

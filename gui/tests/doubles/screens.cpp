@@ -2,6 +2,7 @@
 
 #include <QDir>
 #include <QQmlContext>
+#include <QQmlExpression>
 #include <QQuickWindow>
 #include <QtQml>
 
@@ -109,4 +110,12 @@ QObject& Screens::operator[](const char* id) const {
         QQmlEngine::contextForObject(window_.get())->contextProperty(id).value<QObject*>();
     if (!object) throw std::invalid_argument(id);
     return *object;
+}
+
+QVariant Screens::run(const QString& script) const {
+    QQmlExpression expression(QQmlEngine::contextForObject(window_.get()), window_.get(), script);
+    const QVariant result = expression.evaluate();
+    if (expression.hasError())
+        throw std::runtime_error(expression.error().toString().toStdString());
+    return result;
 }

@@ -37,6 +37,8 @@ public:
     QQuickWindow& window() const { return *window_; }
     /// An object that main.qml gives an id.
     QObject& operator[](const char* id) const;
+    /// A script that knows those ids.
+    QVariant run(const QString& script) const;
 
     ExecutorDouble executor;
     Double tray;

@@ -1,0 +1,151 @@
+// What can be done with profiles, in front of doubles of everything behind the screens.
+#include <gmock/gmock.h>
+
+#include <QTest>
+
+#include "gui/app/enums.h"
+#include "gui/app/qmlexecutor.h"
+#include "gui/tests/doubles/screens.h"
+#include "qmlkit/screentest/hand.h"
+#include "qmlkit/tests/application.h"
+
+using testing::AllOf;
+using testing::HasSubstr;
+using testing::MatchesRegex;
+using testing::Not;
+
+namespace {
+
+class ProfilesPage : public testing::Test {
+protected:
+    ProfilesPage() {
+        screens.window().show();
+        screens.executor.awaitCalls("onApplicationInitialized");
+    }
+
+    void edit(const char* profile) {
+        hand.press(profile);
+        hand.press("Edit");
+        modelCalls();
+    }
+    /// What changed the profiles since the last time.
+    std::string modelCalls() {
+        return screens.run("profilesModel.takeCalls()").toString().toStdString();
+    }
+
+    Screens screens;
+    screentest::Hand hand{screens.window()};
+};
+
+TEST_F(ProfilesPage, OneClickConnectsTheDefaultProfile) {
+    screens.run("profilesModel.stored[0].connections.splice(1); profilesModel.refresh()");
+    hand.press("Connect");
+    EXPECT_EQ(screens.executor.takeCalls(), "connectWithDefaultProfile(-1)\n");
+
+    // Several addresses leave the choice to the user.
+    hand.press("Branch 17");
+    hand.press("Connect");
+    hand.choose("Server", "10.0.17.2");
+    hand.press("Connect");
+    EXPECT_EQ(screens.executor.takeCalls(), "connectWithProfile(Branch 17, , , 1)\n");
+}
+
+TEST_F(ProfilesPage, AnotherProfileTakesTheTunnelOverOnlyAfterAYes) {
+    screens.executor.set("connectionState", Enums::STATE_CONNECTED);
+    screens.executor.set("currentConnection", "Branch 2");
+    screens.tray.raise("signalConnect", {0});
+    screens.tray.takeCalls();
+    hand.press("Cancel");
+    EXPECT_EQ(screens.tray.awaitCalls("showMessage"),
+              "showMessage(Connecting, Action canceled by user, 1)\n");
+    screens.executor.takeCalls();
+    screens.tray.raise("signalConnect", {0});
+    hand.press("Continue");
+    EXPECT_EQ(screens.executor.awaitCalls("connectWithDefaultProfile"),
+              "disconnectLink()\nconnectWithDefaultProfile(-1)\n");
+
+    // The one that is connected stays as it is.
+    for (const char* script : {"profilesPage.connect(1, 1)", "profilesPage.edit(1)",
+                               "profilesPage.remove('Branch 2')"}) {
+        SCOPED_TRACE(script);
+        screens.run(script);
+        hand.press("Close");
+        EXPECT_EQ(screens.executor.takeCalls() + modelCalls(), "");
+    }
+}
+
+TEST_F(ProfilesPage, ProfilesAreDeletedWhereverTheyAreByThen) {
+    hand.press("Branch 17");
+    hand.press("Delete");
+    screens.run("profilesModel.stored.shift(); profilesModel.refresh()");
+    hand.press("Delete");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return modelCalls() == "remove[1]"; }));
+}
+
+TEST_F(ProfilesPage, NewProfilesAreNamedAfterTheirFirstAddress) {
+    hand.press("Add");
+    EXPECT_FALSE(hand.canUse("Create"));
+    screens.run("profilePanel.opened");
+    hand.press("Add");
+    hand.type("Address", "gw9.example.ru");
+    hand.press("Add");
+    EXPECT_THAT(
+        modelCalls(),
+        MatchesRegex(
+            R"re(addConnection\[-1,"Connection_[A-Z0-9]{5}","gw9.example.ru","443",1,""\])re"));
+    hand.press("Create");
+    EXPECT_EQ(modelCalls(), R"(set[-1,{"protocol":1,"authenticationType":0,)"
+                            R"("profileName":"gw9.example.ru","versionAs":4,"localPort":7500,)"
+                            R"("certificateIndex":""}])");
+}
+
+TEST_F(ProfilesPage, StoredPasswordsStayUntilTheyAreTypedAnew) {
+    const std::tuple<std::vector<int>, int, std::string> cases[] = {
+        {{}, QmlExecutor::Acceptable, "secret"},
+        {{Qt::Key_A, Qt::Key_B}, QmlExecutor::Acceptable, "ab"},
+        {{Qt::Key_Backspace}, QmlExecutor::Acceptable, ""},
+        {{Qt::Key_Space}, QmlExecutor::Invalid, ""}};
+    for (const auto& [typed, state, saved] : cases) {
+        SCOPED_TRACE(saved);
+        screens.executor.results["validateProfilePassword"] = state;
+        edit("Branch 2");
+        hand.press("Password");
+        for (const int key : typed) hand.press(static_cast<Qt::Key>(key));
+        hand.press("Save");
+        EXPECT_THAT(modelCalls(), HasSubstr("\"password\":\"" + saved + '"'));
+    }
+}
+
+TEST_F(ProfilesPage, AnotherCertificateNeedsAnotherKey) {
+    const auto chooseKey = [&] {
+        hand.press("Key container");
+        hand.press("ivanov");
+        hand.press("Choose");
+        hand.type("Password", "Secret1!");
+        hand.press("Continue");
+    };
+    edit("Офис Москва");
+    chooseKey();
+    hand.press("Save");
+    EXPECT_THAT(
+        modelCalls(),
+        HasSubstr(R"("certificateIndex":"0","keyStoragePath":"","keyStorageType":2,)"
+                  R"("keyContainer":"ivanov","keyIndex":0,"keyPassword":"Secret1!","pin":"")"));
+    edit("Офис Москва");
+    chooseKey();
+    hand.choose("Certificate", "Petrov Petr");
+    hand.press("Save");
+    EXPECT_THAT(modelCalls(),
+                AllOf(HasSubstr(R"("certificateIndex":"3")"), Not(HasSubstr("keyIndex"))));
+}
+
+/// The service's lists are read at any time, which would undo what was done to the addresses.
+TEST_F(ProfilesPage, TheListIsHeldStillWhileAProfileIsEdited) {
+    const auto isHeld = [&] { return screens["profilesModel"].property("is_profile_locked"); };
+    edit("Офис Москва");
+    EXPECT_EQ(isHeld(), true);
+    hand.press("Cancel");
+    EXPECT_EQ(isHeld(), false);
+}
+
+}  // namespace
