@@ -48,6 +48,16 @@ function(kvr_translations variable deliverable)
         COMMAND ${PROJECT_SOURCE_DIR}/cmake/translated "${catalogues}" ${update})
 endfunction()
 
+# kvr_program_tests(deliverable libraries...): kvr_tests for graphical programs. Without the right to have a
+# machine of its own, a test must not count as passed.
+function(kvr_program_tests)
+    kvr_tests(${ARGV} Qt5::Test)
+    get_property(tests DIRECTORY PROPERTY TESTS)
+    set_tests_properties(${tests} PROPERTIES SKIP_REGULAR_EXPRESSION "SKIPPED ]")
+    set_property(TEST ${tests} APPEND PROPERTY ENVIRONMENT
+        "LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/gui/tests/leaks:print_suppressions=0")
+endfunction()
+
 # kvr_screens(deliverable name libraries...): tests/NAME_screens.cpp looks at screens with
 # qmlkit/screentest, on displays of its own. Its pictures lie in build/*/screens/NAME.
 function(kvr_screens deliverable name)
