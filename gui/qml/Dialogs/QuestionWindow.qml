@@ -41,6 +41,14 @@ Window {
     color: ThemeState.currentTheme.popupBgColor
     onVisibleChanged: if (!visible) closed()
 
+    // As below any other dialog.
+    Rectangle {
+        parent: mainWindow.contentItem
+        anchors.fill: parent
+        z: 1
+        visible: control.visible
+        color: ThemeState.currentTheme.shade
+    }
     TWPopup {
         id: popup
         width: control.width

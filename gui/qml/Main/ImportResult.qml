@@ -10,6 +10,7 @@ Connections {
         if (status === Executor.ProfileImportInterrupted)
             return mainWindow.tell(qsTr("Information"), Executor.errorString(status))
         notifications.refresh()
+        profilesPage.selectedProfile = profilesModel.getProfileName(profilesModel.rowCount() - 1)
         if (status === Executor.ProfileImportedNeedAuthInfo)
             mainWindow.tell(qsTr("Information"),
                             qsTr("You must add the certificate to the profile or change the authentication type"), editLast)

@@ -14,6 +14,14 @@ TWPanel {
     function refresh() {
         storagesModel.refreshStoragesList()
         table.selectionSource.clear()
+        table.selectionSource.select(0)
+        table.forceActiveFocus()
+    }
+    function choose() {
+        var row = table.selectionSource.selection()[0] || 0
+        if (!storagesModel.isPinRequired(row)) return answer(row, "")
+        pinDialog.row = row
+        pinDialog.open()
     }
     function refuse() { Executor.setKeyStorageInfo("", "", -3000) }
     function answer(row, pin) {
@@ -49,18 +57,14 @@ TWPanel {
             filterString: search.text
             sortIndicatorColumn: -1
             emptyDataText: qsTr("No Data")
+            onRowDoubleClick: choose()
             TWTableViewColumn { role: "text"; title: qsTr("Name") }
         }
     }
     PanelFooter {
         id: footer
         firstButton.text: qsTr("Select")
-        onAccepted: {
-            var row = table.selectionSource.count ? table.selectionSource.selection()[0] : 0
-            if (!storagesModel.isPinRequired(row)) return answer(row, "")
-            pinDialog.row = row
-            pinDialog.open()
-        }
+        onAccepted: choose()
         onRejected: refuse()
     }
 

@@ -21,6 +21,8 @@ QtObject {
     property color good
     property color warning
 
+    readonly property color shade: "#73080D16"  // over a window that has to wait
+
     // What screens call them
     readonly property color defaultWindowColor: window
     readonly property color defaultModalShadowColor: hover
