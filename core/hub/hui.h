@@ -54,6 +54,8 @@ struct ProfileKeyParams {
     std::string containerName;
     std::int32_t containerIndex = 0;
     std::int32_t storageType = -1120;  // StorageType
+
+    bool operator==(const ProfileKeyParams&) const = default;
 };
 
 /// What the metadata of a certificate tell of its key. Where they don't: storage type 4, index 0.
@@ -249,7 +251,7 @@ private:
     int DisconnectHandler(ParameterBag& bag);
     int StatsHandler(ParameterBag& bag);
     bool keepSecrets(const std::string& password, const std::string& pin);
-    std::string serverOf(const _Account& profile);
+    int findServer(const _Account& profile, std::string& server);
     int UpdateParameters(const _session_params& params);
     // events.cpp
     int EventsHandler(ParameterBag& bag);

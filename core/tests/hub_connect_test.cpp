@@ -185,6 +185,7 @@ TEST_F(ConnectTest, DisconnectsByServerOrProfile) {
     older.connection.address = "10.0.0.3";
     older.presentMask = _Account::RasVersion | _Account::ServerAddress;
     ASSERT_EQ(store().AddAccount(older), 0);
+    EXPECT_EQ(hub.SendCommand(Command::Disconnect, office), -1080);  // nobody knows where to
     ServiceSocket service("/tmp/kvrcmdm.soc", [](Client& client, const Heard& message) {
         if (message.first == MessageType::Statistics)
             for (const auto& session :

@@ -114,8 +114,7 @@ int HUI::DisconnectHandler(ParameterBag& bag) try {
             kvr::log::error("Failed to send disconnect command: Invalid account");
             return -1004;
         }
-        server = serverOf(profile);
-        if (server.empty() && profile.connection.params.rasVersion == 4) return -1400;
+        if (const int result = findServer(profile, server)) return result;
         if (server.empty()) {
             kvr::log::error("Failed to send disconnect command: Config error");
             return -1007;
@@ -130,14 +129,19 @@ int HUI::DisconnectHandler(ParameterBag& bag) try {
 }
 
 /// Profiles for newer gateways have a list of addresses; the service knows which one it reached.
-std::string HUI::serverOf(const _Account& profile) {
-    if (profile.connection.params.rasVersion != 4)
-        return profile.connection.params.serverAddress.text();
+int HUI::findServer(const _Account& profile, std::string& server) {
+    if (profile.connection.params.rasVersion != 4) {
+        server = profile.connection.params.serverAddress.text();
+        return 0;
+    }
     ParameterBag state;
-    StatsHandler(state);
+    if (const int result = StatsHandler(state)) return result;
     for (const session_state& session : state.sessions)
-        if (session.profile == profile.name && session.user == username) return session.server;
-    return {};
+        if (session.profile == profile.name && session.user == username) {
+            server = session.server;
+            return 0;
+        }
+    return -1400;
 }
 
 int HUI::StatsHandler(ParameterBag& bag) {
