@@ -182,6 +182,9 @@ TEST_F(EditorTest, ChangesLeaveTheRestAsItIs) {
     EXPECT_EQ(password(profile("home").userConfig.password), "new");
     EXPECT_THAT(connections("home"), ElementsAre("ras_gw gw 443 9000 UDP"));
     EXPECT_THAT(service.heard(), SizeIs(2));  // the parameters and the profile
+
+    EXPECT_EQ(modify(bagOf({{Param::Name, "home"}, {Param::NewName, "work"}})), 0);
+    EXPECT_EQ(parameters().defAccount, "work");
 }
 
 TEST_F(EditorTest, SecretsBelongToTheirCertificate) {

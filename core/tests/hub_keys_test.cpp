@@ -227,6 +227,29 @@ TEST_F(KeysTest, PasswordsOfProfilesKeysAreChanged) {
     EXPECT_THAT(hub.asked, ElementsAre("new password of Office", "new password of Office"));
 }
 
+TEST_F(KeysTest, StoredSecretsGoWithTheirKey) {
+    ASSERT_EQ(addPair(), 0);
+    ASSERT_EQ(addPair(), 0);  // another key for the same certificate
+    Bag bag = bagOf({{Param::Name, "office"},
+                     {Param::CertIndex, "0000"},
+                     {Param::KeyPassword, opening},
+                     {Param::Pin, "1234"}},
+                    {{Param::StorePassword, 1}});
+    ASSERT_EQ(run(Command::AddProfile, bag), 0);
+    const auto choose = [&](int index) {
+        EXPECT_EQ(run(Command::ModifyProfile, bagOf({{Param::Name, "office"},
+                                                     {Param::KeyName, "Office"},
+                                                     {Param::KeyPassword, opening}},
+                                                    {{Param::KeyStorageType, KeyStorage::FS},
+                                                     {Param::KeyIndex, index}})),
+                  0);
+        return password(profile("office").userConfig.pin);
+    };
+    EXPECT_EQ(choose(1), "1234");
+    EXPECT_EQ(choose(0), "");
+    EXPECT_TRUE(profile("office").userConfig.password.isEmpty());
+}
+
 TEST_F(KeysTest, KeysOnTokensKeepTheirPlace) {
     const testbed::Tokens tokens;
     const std::string serial = tokens.add("1234");

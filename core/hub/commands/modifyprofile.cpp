@@ -53,10 +53,14 @@ int HUI::ModifyAccountHandler(ParameterBag& bag) {
         }
     }
 
+    KvrParamsStruct parameters;
+    profileStore().GetParams(parameters);
+    const bool isDefault = bag.isParamExists(Param::MakeDefault) ||
+                           (!newName.empty() && parameters.defAccount == profile.name);
     if (const int result = profileStore().ModifyAccount(profile, newName, false)) return result;
     if (user.authType == 0 && hadLogin) deleteSeed(*stored);
     // This tells the service of all profiles.
-    if (bag.isParamExists(Param::MakeDefault)) return chooseDefault(profile.name);
+    if (isDefault) return chooseDefault(profile.name);
     if (const auto changed = findProfile(profile.name))
         UpdateParameters(changed->connection.params);
     return 0;
@@ -68,11 +72,13 @@ int HUI::changeCertificate(const ParameterBag& bag, _Account& profile, const _Ac
     if (!bag.lastStrValue(Param::CertPath).empty() && bag.lastStrValue(Param::KeyName).empty())
         return -22;
     if (!brings) chosen = stored.userConfig.cert;
+    const ProfileKeyParams key = getKeyParamsForProfile(stored);
     if (const int result = chooseCertificate(bag, chosen)) return result;
     if (brings) profile.presentMask |= _Account::Cert;
 
-    // Another certificate has another key: the stored secrets go unless the bag brings new ones.
-    if (chosen != stored.userConfig.cert)
+    // The stored secrets belong to the old key: they go unless the bag brings new ones. A token
+    // that is opened with another one's PIN again and again locks itself.
+    if (chosen != stored.userConfig.cert || getKeyParamsForProfile(stored) != key)
         profile.omitMask |= (_Account::KeyPassword | _Account::KeyPin) & ~profile.presentMask;
     if (stored.userConfig.authType == 1) {
         profile.omitMask |= _Account::UserLogin | _Account::UserPassword;
