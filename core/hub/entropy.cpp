@@ -47,7 +47,7 @@ std::pair<int, std::string> HUI::tryGenerateEntropy(int rasVersion) {
     std::string seed;
     const int result = generateEntropy(seed, rasVersion);
     if (std::abs(result) == 1602) disableEntropy();
-    return {result, seed};
+    return {result, std::move(seed)};  // no copy stays behind
 }
 
 int HUI::checkEntropySeedValidity() {

@@ -14,11 +14,12 @@ auto first(List& list, ParameterType id) {
 
 template <typename Entry, typename Value>
 void set(std::list<Entry>& list, ParameterType id, const Value& value) {
+    Entry fresh{id, value};
     const auto entry = first(list, id);
     if (entry == list.end())
-        list.push_back({id, value});
+        list.push_back(fresh);
     else
-        entry->value = value;
+        std::swap(entry->value, fresh.value);  // the old one is wiped
 }
 
 template <typename Range, typename Value>

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "common/api.h"
+#include "common/wipe.h"
 #include "core/hub/sessionstate.h"
 
 namespace UserInterface {
@@ -152,6 +153,7 @@ struct StringParameter {
     ParameterType id;
     std::string value;
 
+    ~StringParameter() { kvr::wipe(value); }  // many are secrets
     bool operator==(const StringParameter& other) const { return id == other.id; }
 };
 
