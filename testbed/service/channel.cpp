@@ -43,17 +43,18 @@ Channel::Sender& Channel::senderAt(const std::string& path, uid_t user) {
         return client->gone() || (now - latest > 60s && client.use_count() == 1);
     });
     Sender& sender = senders_[path];
-    if (!sender.client || !sender.client->isAt(path) || sender.client->user() != user)
-        sender.client = std::make_shared<Client>(path, user);
-    if (now - sender.latest > 60s) sender.missing = 0;
+    const bool isNew =
+        !sender.client || !sender.client->isAt(path) || sender.client->user() != user;
+    if (isNew) sender.client = std::make_shared<Client>(path, user);
+    if (isNew || now - sender.latest > 60s) sender.missing = 0;
     sender.latest = now;
     return sender;
 }
 
 void Channel::take(Sender& sender, Container& datagram) {
     std::vector<unsigned char>&part = datagram.buffer, &content = sender.content.buffer;
-    if (sender.missing == 0) {
-        if (part.size() != headerSize) return;
+    // Nobody cuts contents into pieces as small as a header: the rest of the last one is lost.
+    if (part.size() == headerSize && sender.missing != headerSize) {
         datagram.mask();
         Reader header(part);
         sender.type = header.number<std::uint32_t>();
@@ -62,13 +63,12 @@ void Channel::take(Sender& sender, Container& datagram) {
         // Whoever wants to know will find such a message too short. Its datagrams are no headers.
         if (sender.missing > UnixSocket::longestString) sender.missing = 0;
         content.reserve(sender.missing);  // growing would leave copies behind
-    } else {
-        if (part.size() > sender.missing) {
-            sender.missing = 0;
-            return;
-        }
+    } else if (part.size() <= sender.missing) {
         content.insert(content.end(), part.begin(), part.end());
         sender.missing -= static_cast<std::uint32_t>(part.size());
+    } else {
+        sender.missing = 0;
+        return;
     }
     if (sender.missing > 0) return;
     sender.content.mask();

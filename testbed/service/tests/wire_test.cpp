@@ -172,6 +172,7 @@ TEST_F(ServiceTest, KeepsMessagesOfSeveralClientsApart) {
     second.put(header);
     first.put("ru_RU");
     second.put("too long for that header");
+    second.put(header);  // its content is lost
     second.send(Ask::Locale, "en_US");
     EXPECT_THAT(first.answers(), ElementsAre(final(0)));
     EXPECT_THAT(second.answers(), ElementsAre(final(0)));
@@ -182,6 +183,7 @@ TEST_F(ServiceTest, AnswersThoseWhoStartAnew) {
         const Front front("/tmp/kvrtlscmdm.soc", "/tmp/kvrguicmdm.soc");
         front.send(Tls::CountConnections);
         EXPECT_EQ(front.hear().first, Tell::ConnectionCount);
+        front.put(bytes(Tls::ImportResources) + bytes(100));  // it ends in the middle of a message
     }
 }
 
