@@ -71,7 +71,8 @@ int CmdIssuer::Put(const Message& request) {
     Clear();
     if (Transmit(request) != static_cast<int>(request.bytes().size())) return -1080;
     Reply reply;
-    while (await(reply, request)) {
+    int failure;
+    while ((failure = await(reply, request)) == 0) {
         std::int32_t result = 0;
         switch (reply.message.type()) {
             case MessageType::Finish:
@@ -81,7 +82,7 @@ int CmdIssuer::Put(const Message& request) {
                 return 0;
         }
     }
-    return ending ? -1080 : -1022;
+    return failure;
 }
 
 int CmdIssuer::Send(const Message& message) {
@@ -94,7 +95,7 @@ int CmdIssuer::WaitFor(const std::set<int>& types) {
     const auto own = takeTurn();
     if (!own) return -4;
     Reply reply;
-    while (await(reply, Message()))
+    while (await(reply, Message()) == 0)
         if (types.contains(reply.message.type())) return reply.message.type();
     return -1022;
 }
@@ -110,26 +111,27 @@ std::unique_lock<std::recursive_mutex> CmdIssuer::takeTurn() {
     return std::unique_lock(turn);
 }
 
-/// Takes the next reply. False when the service has been silent for too long; while the user is
-/// being asked something, that time stands still.
-bool CmdIssuer::await(Reply& reply, const Message& request) {
+/// Takes the next reply: 0, or a code when none will come. -1022: the service has been silent for
+/// too long; while the user is being asked something, that time stands still.
+int CmdIssuer::await(Reply& reply, const Message& request) {
     auto latest = Clock::now();
     for (auto pause = look;;) {
         {
             std::unique_lock lock(repliesMutex);
             arrived.wait_for(lock, pause, [this] { return ending || !replies.empty(); });
-            if (ending) return false;
+            if (ending) return -1080;
             if (!replies.empty()) {
                 reply = std::move(replies.front());
                 replies.pop_front();
-                return true;
+                return 0;
             }
             const HUI* const hub = owner;
             const bool asking = callback != std::thread::id() && !(hub && hub->cancelRequested);
             if (asking) latest = Clock::now();
         }
-        if (Clock::now() - latest > longestSilence) return false;
+        if (Clock::now() - latest > longestSilence) return -1022;
         if (request.type() == MessageType::Connect) pause = MaintainConnection(request);
+        if (pause == 0s) return -1080;
     }
 }
 
@@ -162,19 +164,16 @@ int CmdIssuer::Transmit(const Message& message) {
 }
 
 /// Tells the service what the user has decided while a connect request waits. Answers when to look
-/// again.
+/// again; 0: there is no service any more that could be told to give up.
 std::chrono::milliseconds CmdIssuer::MaintainConnection(const Message& request) {
     HUI* const hub = owner;
     if (!hub) return look;
     const auto tell = [&](std::int32_t type) {
         Message copy = request;
         copy.Header()->type = type;
-        Transmit(copy);
+        return Transmit(copy) > 0;
     };
-    if (hub->cancelRequested) {
-        tell(MessageType::Disconnect);
-        return 1s;
-    }
+    if (hub->cancelRequested) return tell(MessageType::Disconnect) ? 1s : 0s;
     if (hub->serverAllowed) {
         hub->Forgive();
         tell(MessageType::ServerTrusted);

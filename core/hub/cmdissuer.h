@@ -63,7 +63,7 @@ public:
 
 private:
     int Transmit(const Message& message);
-    bool await(Reply& reply, const Message& request);
+    int await(Reply& reply, const Message& request);
     std::chrono::milliseconds MaintainConnection(const Message& request);
     void Proc();
     bool Receive(Message& message);

@@ -142,6 +142,18 @@ TEST_F(ConnectTest, IsCancelledAtAnyTime) {
     ASSERT_EQ(heard.size(), 2);
     EXPECT_EQ(heard[1], Heard(101, heard[0].second));
 
+    // The service may be gone by then.
+    std::optional<ServiceSocket> dying;
+    std::promise<void> asked;
+    dying.emplace("/tmp/kvrcmdm.soc", [&](Client&, const Heard&) { asked.set_value(); });
+    std::thread user([&] {
+        asked.get_future().wait();
+        dying.reset();
+        hub.Cancel();
+    });
+    EXPECT_EQ(hub.SendCommand(Command::Connect, office), -1080);
+    user.join();
+
     // While the user is being asked, nothing has been sent yet. Other requests change nothing.
     ServiceSocket configuration("/tmp/kvrcfgs.soc");
     hub.answer = [&](const std::string&) {
