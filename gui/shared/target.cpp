@@ -14,6 +14,8 @@ Target::Target() {
     const double longer = std::max(screen.width(), screen.height());
     const int side = std::max(93, static_cast<int>(3.3 * std::sqrt(longer)));
     resize(side, side);
+    // Not every desktop has translucent windows.
+    setMask(QRegion(rect().adjusted(-1, -1, 1, 1), QRegion::Ellipse));
     setScaledContents(true);
     setPixmap(QPixmap(":/images/target.png"));
 }
