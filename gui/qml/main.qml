@@ -21,10 +21,9 @@ import "Parts"
 T.ApplicationWindow {
     id: mainWindow
 
-    property int savedX: Math.round((Screen.desktopAvailableWidth - width) / 2)
-    property int savedY: Math.round((Screen.desktopAvailableHeight - height) / 2)
+    property int savedX: Screen.virtualX + Math.round((availableWidth - width) / 2)
+    property int savedY: Screen.virtualY + Math.round((availableHeight - height) / 2)
     property bool initialized: false  // the start is over; from then on closing only hides the window
-    property alias isToolbarVisible: toolBar.visible
 
     // Opens a dialog for a question of the controller: a TWPopup or a QuestionWindow, with these
     // properties set. It gets its turn after those that are open or in line, and is brought in front of
@@ -68,10 +67,13 @@ T.ApplicationWindow {
         if (Executor.colorTheme !== number) Executor.colorTheme = number
     }
 
-    width: Math.min(1280 * MyDevice.dp, Screen.desktopAvailableWidth)
-    height: Math.min(720 * MyDevice.dp, Screen.desktopAvailableHeight)
-    minimumWidth: Math.min(800 * MyDevice.dp, Screen.desktopAvailableWidth)
-    minimumHeight: Math.min(540 * MyDevice.dp, Screen.desktopAvailableHeight)
+    // A desktop may have several screens.
+    readonly property int availableWidth: Math.min(Screen.width, Screen.desktopAvailableWidth)
+    readonly property int availableHeight: Math.min(Screen.height, Screen.desktopAvailableHeight)
+    width: Math.min(1280 * MyDevice.dp, availableWidth)
+    height: Math.min(720 * MyDevice.dp, availableHeight)
+    minimumWidth: Math.min(800 * MyDevice.dp, availableWidth)
+    minimumHeight: Math.min(540 * MyDevice.dp, availableHeight)
     title: Executor.applicationTitle()
     color: ThemeState.currentTheme.defaultWindowColor
 
@@ -92,7 +94,7 @@ T.ApplicationWindow {
     onClosing: {
         close.accepted = false
         if (initialized) return leave()
-        if (!entropy.isGenerating) return quitApplication()
+        if (!entropy.isGenerating()) return quitApplication()
         entropy.cancel()
         start.giveUp()
     }
@@ -184,7 +186,7 @@ T.ApplicationWindow {
     Rectangle {
         id: toolBar
         width: parent.width
-        height: visible ? 48 : 0
+        height: 48
         color: ThemeState.currentTheme.popupBgColor
 
         TWToolBar {

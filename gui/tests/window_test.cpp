@@ -220,4 +220,16 @@ TEST(Start, NeedsAGoodSeed) {
     }
 }
 
+TEST(Start, EndsWithItsWindowWhileTheSeedIsMade) {
+    Screens screens;
+    screens.executor.results["checkEntropySeedValidity"] = QmlExecutor::RequiredToUpdateSeed;
+    settle(screens);
+    screens.executor.ask("getEntropy", {4});
+    settle(screens);
+    screens.window().close();
+    EXPECT_THAT(screens.executor.awaitCalls("entropyCanceled"), Not(HasSubstr("quitApplication")));
+    screentest::Hand(screens.window()).press("Ok");
+    EXPECT_THAT(screens.executor.awaitCalls("quitApplication"), HasSubstr("quitApplication"));
+}
+
 }  // namespace

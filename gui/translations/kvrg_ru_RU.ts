@@ -673,10 +673,6 @@ must be official without abbreviations</source>
         <translation>Пароль</translation>
     </message>
     <message>
-        <source>Wrong password. Attempts left:</source>
-        <translation>Неверный пароль. Осталось попыток:</translation>
-    </message>
-    <message>
         <source>Password requirements</source>
         <translation>Требования к паролю</translation>
     </message>
@@ -722,10 +718,6 @@ must be official without abbreviations</source>
     <message>
         <source>Password</source>
         <translation>Пароль</translation>
-    </message>
-    <message>
-        <source>Wrong password. Attempts left:</source>
-        <translation>Неверный пароль. Осталось попыток:</translation>
     </message>
     <message>
         <source>Save password</source>
@@ -1127,14 +1119,6 @@ To modify the data, click &quot;Back&quot;</source>
         <translation>Нет</translation>
     </message>
     <message>
-        <source>Enter PIN</source>
-        <translation>Введите PIN-код</translation>
-    </message>
-    <message>
-        <source>PIN</source>
-        <translation>PIN-код</translation>
-    </message>
-    <message>
         <source>Continue</source>
         <translation>Продолжить</translation>
     </message>
@@ -1252,6 +1236,28 @@ To modify the data, click &quot;Back&quot;</source>
     <message>
         <source>Cancel</source>
         <translation>Отмена</translation>
+    </message>
+</context>
+<context>
+    <name>PasswordField</name>
+    <message>
+        <source>Wrong password. Attempts left:</source>
+        <translation>Неверный пароль. Осталось попыток:</translation>
+    </message>
+</context>
+<context>
+    <name>PinDialog</name>
+    <message>
+        <source>Enter PIN</source>
+        <translation>Введите PIN-код</translation>
+    </message>
+    <message>
+        <source>PIN</source>
+        <translation>PIN-код</translation>
+    </message>
+    <message>
+        <source>Continue</source>
+        <translation>Продолжить</translation>
     </message>
 </context>
 <context>
@@ -2136,16 +2142,8 @@ To modify the data, click &quot;Back&quot;</source>
         <translation>Не удалось обновить энтропию</translation>
     </message>
     <message>
-        <source>Enter PIN</source>
-        <translation>Введите PIN-код</translation>
-    </message>
-    <message>
         <source>Key container password</source>
         <translation>Пароль ключевого контейнера</translation>
-    </message>
-    <message>
-        <source>PIN</source>
-        <translation>PIN-код</translation>
     </message>
 </context>
 <context>
@@ -2368,10 +2366,6 @@ To modify the data, click &quot;Back&quot;</source>
     <message>
         <source>Enter PIN:</source>
         <translation>Введите PIN-код:</translation>
-    </message>
-    <message>
-        <source>Continue</source>
-        <translation>Продолжить</translation>
     </message>
 </context>
 <context>

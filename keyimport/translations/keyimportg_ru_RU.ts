@@ -8,10 +8,6 @@
         <translation>Пароль</translation>
     </message>
     <message>
-        <source>Wrong password. Attempts left:</source>
-        <translation>Неверный пароль. Осталось попыток:</translation>
-    </message>
-    <message>
         <source>Password requirements</source>
         <translation>Требования к паролю</translation>
     </message>
@@ -238,6 +234,13 @@
     <message>
         <source>Cancel</source>
         <translation>Отмена</translation>
+    </message>
+</context>
+<context>
+    <name>PasswordField</name>
+    <message>
+        <source>Wrong password. Attempts left:</source>
+        <translation>Неверный пароль. Осталось попыток:</translation>
     </message>
 </context>
 <context>

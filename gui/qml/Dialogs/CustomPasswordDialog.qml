@@ -17,10 +17,9 @@ TWPopup {
     property string passwordOwner
     property bool confirmationVisible: true
     property bool storePassRowVisible: true
-    property alias storePasswordVisible: dialog.storePassRowVisible
     readonly property bool storePassword: storePassRowVisible && store.checked
-    property string passwordErrorMessage  // instead of the usual one
-    property int tryCount: 5              // that are left; all of them before the first failure
+    property alias passwordErrorMessage: password.failure
+    property alias tryCount: password.tryCount
 
     readonly property string specialCharacters: "\":;',.<>?/\\{}[]~!@#$%^&*-_+=|№()"
     readonly property bool ready: passwordValue && (!confirmationVisible
@@ -72,12 +71,8 @@ TWPopup {
         }
         FormRow {
             text: dialog.passwordType
-            TWTextField {
+            PasswordField {
                 id: password
-                echoMode: TextInput.Password
-                isError: dialog.tryCount !== 5 && dialog.tryCount !== 0
-                errorMessage: dialog.passwordErrorMessage
-                              || qsTr("Wrong password. Attempts left:") + " " + dialog.tryCount
                 onReturnPressed: if (dialog.ready) dialog.accepted()
             }
         }

@@ -8,7 +8,7 @@ QuestionWindow {
     id: dialog
 
     property string keyStorageName
-    property int tryCount: 5  // that are left; all of them before the first failure
+    property alias tryCount: password.tryCount
     property bool storePassRowVisible: true
     readonly property bool storePassword: storePassRowVisible && store.checked
     readonly property alias passwordValue: password.text
@@ -38,11 +38,8 @@ QuestionWindow {
         }
         FormRow {
             text: qsTr("Password")
-            TWTextField {
+            PasswordField {
                 id: password
-                echoMode: TextInput.Password
-                isError: dialog.tryCount !== 5 && dialog.tryCount !== 0
-                errorMessage: qsTr("Wrong password. Attempts left:") + " " + dialog.tryCount
                 onReturnPressed: if (text) dialog.accepted()
             }
         }

@@ -32,8 +32,8 @@ Window {
 
     width: 470
     height: popup.contentPage.implicitHeight
-    x: offset + Math.round(owner ? owner.x + (owner.width - width) / 2 : (Screen.desktopAvailableWidth - width) / 2)
-    y: offset + Math.round(owner ? owner.y + (owner.height - height) / 2 : (Screen.desktopAvailableHeight - height) / 2)
+    x: offset + Math.round(owner ? owner.x + (owner.width - width) / 2 : Screen.virtualX + (Screen.width - width) / 2)
+    y: offset + Math.round(owner ? owner.y + (owner.height - height) / 2 : Screen.virtualY + (Screen.height - height) / 2)
     title: mainWindow.title
     transientParent: owner
     flags: Qt.Dialog | Qt.FramelessWindowHint | Qt.WindowStaysOnTopHint

@@ -6,8 +6,7 @@ import QmlExecutor 1.0
 
 // Random numbers for the core, from the user's clicks on a moving target.
 Item {
-    readonly property bool isGenerating: loader.item !== null && loader.item.isGenerating()
-
+    function isGenerating() { return loader.item !== null && loader.item.isGenerating() }
     function cancel() { if (loader.item) loader.item.cancelEntropyGeneration() }
 
     Connections {

@@ -19,13 +19,13 @@ Item {
             mainWindow.ask(passwordDialog, null, {
                 headerText: title, passwordOwnerVisible: true, passwordOwnerType: password_type,
                 passwordOwner: password_owner, confirmationVisible: false, tryCount: remaining_tries_count,
-                storePasswordVisible: Executor.getShowSaveLabel(),
+                storePassRowVisible: Executor.getShowSaveLabel(),
                 passwordErrorMessage: qsTr("Wrong login or password. Attempts left:") + " " + remaining_tries_count })
         }
         function onGetNewPassword(prompt, password_type, password_owner) {
             mainWindow.ask(passwordDialog, null, {
                 headerText: password_type || prompt, prompt: password_type ? prompt : "", passwordOwnerVisible: false,
-                confirmationVisible: true, storePasswordVisible: Executor.getShowSaveLabel() })
+                confirmationVisible: true, storePassRowVisible: Executor.getShowSaveLabel() })
         }
         function onGetCertificatePassword(title, prompt, empty_forbiden, password_type, key_container_name, remaining_tries_count) {
             mainWindow.ask(keyPasswordDialog, null, {

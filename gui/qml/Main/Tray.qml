@@ -7,7 +7,7 @@ import "../Pages"
 
 // The tray's picture and first entry follow the tunnel; its menu works without the window.
 Item {
-    readonly property bool isConnected: [Enums.STATE_CONNECTING, Enums.STATE_RECONNECTING, Enums.STATE_CONNECTED]
+    readonly property bool canDisconnect: [Enums.STATE_CONNECTING, Enums.STATE_RECONNECTING, Enums.STATE_CONNECTED]
                                             .includes(Executor.connectionState)
 
     function showState(state) {
@@ -42,7 +42,7 @@ Item {
 
     function quit() {
         var asks = Executor.confirmConnectionReset
-                && (Executor.autoDisconnect && isConnected || Executor.getActiveTlsSessionCnt() > 0)
+                && (Executor.autoDisconnect && canDisconnect || Executor.getActiveTlsSessionCnt() > 0)
         if (!asks) return mainWindow.quitApplication()
         mainWindow.activateAppWindow()
         quitDialog.open()
@@ -101,13 +101,13 @@ Item {
         function onSignalGoToLink(link) { Executor.openLink(link) }
         function onSignalConnect(profileIndex) { profilesPage.connect(profileIndex, ProfilesPage.IterateServers) }
         function onSignalTrayDoubleClicked() {
-            if (isConnected) disconnectProfileConfirmation.open()
+            if (canDisconnect) disconnectProfileConfirmation.open()
             else if (profilesModel.defaultProfileIndex < 0)
                 notifications.notify(qsTr("Connecting"), qsTr("Default profile not selected"), notifications.information)
             else profilesPage.connect(profilesModel.defaultProfileIndex, ProfilesPage.IterateServers)
         }
         function onSignalDefaultConnect() {
-            if (isConnected) disconnect()
+            if (canDisconnect) disconnect()
             else if (Executor.connectionState === Enums.STATE_DISCONNECTING)
                 notifications.notify(qsTr("Disconnecting"), qsTr("Wait for connection with server to be finalized"),
                                      notifications.information)

@@ -12,9 +12,6 @@ Rectangle {
 
     enum Hints { SelectServer = 1, IterateServers = 2 }
 
-    property alias bgColor: page.color
-    property string import_file_path
-
     // The selected profile, by its name: rows change whenever the list is read again.
     property string selectedProfile
     readonly property bool hasSelection: table.selectionSource.count === 1
@@ -102,9 +99,7 @@ Rectangle {
     function importProfile() {
         var path = Executor.openFileDialog([qsTr("%1 (*.apcfg *.ts4)").arg(qsTr("Configuration files"))],
                                            Executor.ExistingFile)
-        if (!path) return
-        import_file_path = path
-        Executor.importProfile(path)
+        if (path) Executor.importProfile(path)
     }
 
     function updateConnectBtnEnabledStatus() {

@@ -155,21 +155,14 @@ TWPanel {
         onRejected: close()
     }
 
-    CustomPasswordDialog {
+    PinDialog {
         id: pinDialog
-        headerText: qsTr("Enter PIN")
-        passwordType: qsTr("PIN")
-        passwordOwnerVisible: false
-        confirmationVisible: false
-        storePassRowVisible: false
-        firstButtonText: qsTr("Continue")
         onAccepted: {
             if (!list(passwordValue)) return tellFailure()
             pin = passwordValue
             pinPath = storagePath
             close()
         }
-        onRejected: close()
     }
     CustomPasswordDialog {
         id: passwordDialog

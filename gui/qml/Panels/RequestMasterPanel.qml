@@ -115,20 +115,13 @@ Wizard {
     KeyContainerTab { id: container }
     DataCheckTab { id: check }
 
-    CustomPasswordDialog {
+    PinDialog {
         id: pinDialog
-        headerText: qsTr("Enter PIN")
-        passwordType: qsTr("PIN")
-        passwordOwnerVisible: false
-        confirmationVisible: false
-        storePassRowVisible: false
-        firstButtonText: qsTr("Continue")
         onAccepted: {
             storagesModel.pin = passwordValue
             close()
             review()
         }
-        onRejected: close()
     }
     EntropyDialog {
         id: entropyDialog

@@ -68,21 +68,16 @@ TWPanel {
         onRejected: refuse()
     }
 
-    CustomPasswordDialog {
+    PinDialog {
         id: pinDialog
 
         property int row
 
         headerText: qsTr("PIN")
         passwordType: qsTr("Enter PIN:")
-        passwordOwnerVisible: false
-        confirmationVisible: false
-        storePassRowVisible: false
-        firstButtonText: qsTr("Continue")
         onAccepted: {
             answer(row, passwordValue)
             close()
         }
-        onRejected: close()
     }
 }
