@@ -18,8 +18,8 @@ QStringList listCertificateFiles(const QString& folder) {
                                   QDir::Files | QDir::Readable | QDir::NoSymLinks, QDir::Unsorted);
 }
 
-kvr::Certificates findIssuersInFile(const QString& path, const crypto::x509Cert& certificate) {
-    kvr::Certificates others = loadCertsFromFile(path), issuers;
+kvr::Certificates findIssuersAmong(kvr::Certificates others, const crypto::x509Cert& certificate) {
+    kvr::Certificates issuers;
     const crypto::x509Cert* subject = &certificate;
     for (;;) {
         const auto issuer = std::ranges::find_if(
@@ -36,7 +36,7 @@ QString searchForRootCertificate(const QString& folder, const QString& except,
     for (const QString& name : listCertificateFiles(folder)) {
         const QString path = folder + "/" + name;
         if (QFileInfo(path).canonicalFilePath() != own &&
-            !findIssuersInFile(path, certificate).empty())
+            !findIssuersAmong(loadCertsFromFile(path), certificate).empty())
             return path;
     }
     return {};

@@ -15,8 +15,8 @@ kvr::Certificates loadCertsFromFile(const QString& path);
 /// The names of the folder's files that are called like certificates.
 QStringList listCertificateFiles(const QString& folder);
 
-/// The certificate's issuer, the issuer's issuer and so on, as far as the file has them.
-kvr::Certificates findIssuersInFile(const QString& path, const crypto::x509Cert& certificate);
+/// The certificate's issuer, the issuer's issuer and so on, as far as they are among the others.
+kvr::Certificates findIssuersAmong(kvr::Certificates others, const crypto::x509Cert& certificate);
 
 /// A file in the folder that holds the certificate's issuer, or nothing. The file `except` does not
 /// count.

@@ -137,7 +137,8 @@ private:
     bool isRootCertInstalled(const Certificate& certificate) const;
     /// What an import ends with: the news that it succeeded, or the question for an authority.
     void finishImport(const QString& path, int index, const QString& success);
-    void askUserToProvideRootCertificate(const QString& path, Certificate certificate);
+    void askUserToProvideRootCertificate(const QString& path, const Certificate& certificate);
+    static Certificate findLastKnown(const Certificate& certificate);
     QString ask(const std::function<void()>& question);
     void answer(const QString& file);
     int finishKeyImport(int result, const QString& path, const QString& success);

@@ -70,41 +70,55 @@ bool CertificateModel::isRootCertInstalled(const Certificate& certificate) const
                 .empty();
 }
 
+/// Of the certificate and the authorities above it, the last one that is known. Its issuer is what
+/// is missing.
+Certificate CertificateModel::findLastKnown(const Certificate& certificate) {
+    const std::unique_ptr<CertStorage> store(CertStorage::Open("", CertStorage::CaCerts));
+    std::list<int> indexes;
+    if (store) store->List(indexes);
+    kvr::Certificates authorities;
+    for (const int index : indexes)
+        if (SecContainer bytes; store->getContainer(bytes, index) == 0)
+            authorities.splice(authorities.end(), kvr::readCertificates(kvr::toVector(bytes)));
+    const auto known = findIssuersAmong(std::move(authorities), *certificate);
+    return known.empty() ? certificate : known.back();
+}
+
 /// The machine trusts no authority unless the user says so, not even one that the imported file
-/// holds.
+/// holds. Several files may be needed until the chain reaches its root.
 void CertificateModel::askUserToProvideRootCertificate(const QString& path,
-                                                       Certificate certificate) {
+                                                       const Certificate& certificate) {
     if (question_) return;  // of another import; that one comes first
-    const Certificate imported = certificate;
-    QString proposal;
-    const auto own = findIssuersInFile(path, *certificate);
-    if (!own.empty() && own.front()->getDer() != certificate->getDer()) proposal = path;
-    // A file may hold only some of the authorities. Then the next question is for the others.
-    for (;;) {
-        if (proposal.isEmpty())
-            Executor::instance()->run([&] {
-                proposal =
-                    searchForRootCertificate(QFileInfo(path).canonicalPath(), path, *certificate);
-                return 0;
-            });
+    for (Certificate last;;) {
+        const Certificate known = findLastKnown(certificate);
+        if (last && last->getDer() == known->getDer()) return;  // the last file was of no use
+        last = known;
+        const auto holdsIssuer = [&](const QString& file) {
+            return !findIssuersAmong(loadCertsFromFile(file), *known).empty();
+        };
+
+        QString proposal;
+        Executor::instance()->run([&] {
+            const bool isBundle = loadCertsFromFile(path).size() > 1;
+            proposal =
+                isBundle && holdsIssuer(path)
+                    ? path
+                    : searchForRootCertificate(QFileInfo(path).canonicalPath(), path, *known);
+            return 0;
+        });
         QString file = ask([&] {
             proposal.isEmpty() ? emit signalRequestRootPath()
                                : emit signalRequestLoadFoundRoot(proposal);
         });
-        auto issuers = findIssuersInFile(file, *certificate);
-        while (!file.isEmpty() && issuers.empty()) {
+        while (!file.isEmpty() && !holdsIssuer(file))
             file = ask([&] { emit signalWrongRootPath(); });
-            issuers = findIssuersInFile(file, *certificate);
-        }
         if (file.isEmpty()) return;
 
         const int result = importFile(CertStorage::CaCerts, file);
         if (result < 0) return tell(qt(kvr::messages::error_string(result)));
         tell(tr("Root certificate successfuly imported"));
         refresh();
-        certificate = issuers.back();
-        if (certificate->isSelfSigned() || isRootCertInstalled(imported)) return;
-        proposal.clear();
+        if (isRootCertInstalled(certificate)) return;
     }
 }
 

@@ -188,6 +188,14 @@ TEST_F(CertificateModelTest, AMissingAuthorityIsAskedFor) {
     EXPECT_THAT(model.takeHeard(), ElementsAre("Certificate successfuly imported"));
     EXPECT_EQ(model.count(), 1);
 
+    // With the one in between known, what is wanted is the root.
+    std::filesystem::remove_all("/etc/kvr/cert/ca/0001");
+    ASSERT_EQ(authorities(), 1);
+    std::filesystem::remove(sub.toStdString());
+    model.answers << top;
+    model.append(own);
+    EXPECT_THAT(model.takeHeard(), ElementsAre("root?", "Root certificate successfuly imported"));
+
     model.append("/nowhere");
     EXPECT_EQ(model.takeHeard().size(), 1);
 }
