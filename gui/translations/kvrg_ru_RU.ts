@@ -2,6 +2,17 @@
 <!DOCTYPE TS>
 <TS version="2.1" language="ru_RU">
 <context>
+    <name>AddressField</name>
+    <message>
+        <source>Address does not match required format</source>
+        <translation>Адрес не соответствует формату</translation>
+    </message>
+    <message>
+        <source>Address can not be empty</source>
+        <translation>Укажите адрес</translation>
+    </message>
+</context>
+<context>
     <name>AdminCredentialsInputDialog</name>
     <message>
         <source>Please enter administrator credentials</source>
@@ -664,45 +675,6 @@ must be official without abbreviations</source>
     <message>
         <source>Extended set</source>
         <translation>Расширенный набор</translation>
-    </message>
-</context>
-<context>
-    <name>CustomPasswordDialog</name>
-    <message>
-        <source>Password</source>
-        <translation>Пароль</translation>
-    </message>
-    <message>
-        <source>Password requirements</source>
-        <translation>Требования к паролю</translation>
-    </message>
-    <message>
-        <source>Password must contain characters from the following categories:</source>
-        <translation>Пароль должен содержать символы следующих категорий:</translation>
-    </message>
-    <message>
-        <source>uppercase Latin letter</source>
-        <translation>прописная латинская буква</translation>
-    </message>
-    <message>
-        <source>lowercase Latin letter</source>
-        <translation>строчная латинская буква</translation>
-    </message>
-    <message>
-        <source>digit</source>
-        <translation>цифра</translation>
-    </message>
-    <message>
-        <source>special character from the list</source>
-        <translation>специальный символ из списка</translation>
-    </message>
-    <message>
-        <source>Confirm password</source>
-        <translation>Подтверждение пароля</translation>
-    </message>
-    <message>
-        <source>Save password</source>
-        <translation>Сохранить пароль</translation>
     </message>
 </context>
 <context>
@@ -2432,14 +2404,6 @@ To modify the data, click &quot;Back&quot;</source>
         <translation>Ресурс с таким адресом и портом уже добавлен</translation>
     </message>
     <message>
-        <source>Address does not match required format</source>
-        <translation>Адрес не соответствует формату</translation>
-    </message>
-    <message>
-        <source>Address can not be empty</source>
-        <translation>Укажите адрес</translation>
-    </message>
-    <message>
         <source>Port</source>
         <translation>Порт</translation>
     </message>
@@ -2625,16 +2589,8 @@ To modify the data, click &quot;Back&quot;</source>
         <translation>Адрес</translation>
     </message>
     <message>
-        <source>Address can not be empty</source>
-        <translation>Укажите адрес</translation>
-    </message>
-    <message>
         <source>Server with such address is already added</source>
         <translation>Сервер с таким адресом уже добавлен</translation>
-    </message>
-    <message>
-        <source>Address does not match required format</source>
-        <translation>Адрес не соответствует формату</translation>
     </message>
     <message>
         <source>Save</source>

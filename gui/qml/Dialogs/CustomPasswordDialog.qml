@@ -73,6 +73,17 @@ TWPopup {
             text: dialog.passwordType
             PasswordField {
                 id: password
+                isWeak: dialog.confirmationVisible && !activeFocus && text && !isStrong(text)
+                onReturnPressed: if (dialog.ready) dialog.accepted()
+            }
+        }
+        FormRow {
+            visible: dialog.confirmationVisible
+            text: qsTr("Confirm password")
+            TWTextField {
+                id: confirmation
+                echoMode: TextInput.Password
+                isError: !dialog.passwordValue.startsWith(text)
                 onReturnPressed: if (dialog.ready) dialog.accepted()
             }
         }
@@ -87,7 +98,10 @@ TWPopup {
             T.Popup {
                 id: rules
                 y: parent.height
-                padding: 8
+                implicitWidth: implicitContentWidth + 2 * padding
+                implicitHeight: implicitContentHeight + 2 * padding
+                margins: 8
+                padding: 12
                 background: Rectangle {
                     radius: 6
                     color: dialog.currentTheme.defaultWindowColor
@@ -102,16 +116,6 @@ TWPopup {
                           + "- " + qsTr("special character from the list") + " "
                           + Array.from(dialog.specialCharacters).join(" ")
                 }
-            }
-        }
-        FormRow {
-            visible: dialog.confirmationVisible
-            text: qsTr("Confirm password")
-            TWTextField {
-                id: confirmation
-                echoMode: TextInput.Password
-                isError: !dialog.passwordValue.startsWith(text)
-                onReturnPressed: if (dialog.ready) dialog.accepted()
             }
         }
         TWCheckBox {

@@ -58,9 +58,9 @@ Rectangle {
             currentIndex: bar.currentIndex
             onCurrentIndexChanged: refreshCurrentTab()
 
-            CertificatesTab { certificateModel: userCertsModel }
-            CertificatesTab { certificateModel: serverCertsModel }
-            CertificatesTab { certificateModel: rootCertsModel }
+            CertificatesTab { certificateModel: userCertsModel; type: CertificateModel.USER }
+            CertificatesTab { certificateModel: serverCertsModel; type: CertificateModel.AS }
+            CertificatesTab { certificateModel: rootCertsModel; type: CertificateModel.CA }
             CDPCertificatePage {}
         }
     }

@@ -3,7 +3,6 @@ import QtQuick.Layouts 1.15
 import twcomponents 2.0
 import TlsResourcesModel 1.0
 import "../Parts"
-import "../Parts/addresses.js" as Addresses
 
 // One protected resource. Those that a server has sent can only be read.
 TWPanel {
@@ -15,7 +14,7 @@ TWPanel {
                                             description: "", serverId: 0, hasStartPage: false, isFavorite: false }
     readonly property bool readOnly: stored.serverId !== 0
     readonly property bool isProxy: type.currentValue === TlsResourcesModel.ProxyResource
-    readonly property string host: address.text.trim()
+    readonly property string host: addressField.host
     readonly property bool isTaken: host && portField.text && !(host === stored.host && portField.port === stored.remotePort)
                                     && model.checkIfResourceIsAlreadyAdded(host, portField.port)
     readonly property var values: ({
@@ -28,7 +27,7 @@ TWPanel {
 
     function edit(resource) {
         item = resource
-        address.text = stored.host
+        addressField.show(stored.host)
         name.text = stored.name === stored.host ? "" : stored.name
         portField.text = stored.remotePort
         type.currentIndex = stored.type === TlsResourcesModel.ProxyResource ? 0 : 1
@@ -57,13 +56,11 @@ TWPanel {
         FormRow {
             text: qsTr("Address")
             controlWidth: 350
-            TWTextField {
-                id: address
+            AddressField {
+                id: addressField
                 enabled: !readOnly
-                isError: enabled && (!activeFocus && !Addresses.isHost(host) || isTaken)
-                errorMessage: isTaken ? qsTr("Resource with such address and port is already added")
-                            : host ? qsTr("Address does not match required format") : qsTr("Address can not be empty")
-                validator: RegExpValidator { regExp: /[a-zA-Z0-9.-]{0,64}/ }
+                isTaken: panel.isTaken
+                takenMessage: qsTr("Resource with such address and port is already added")
             }
         }
         FormRow {
@@ -131,7 +128,7 @@ TWPanel {
         firstButton {
             visible: !readOnly
             text: item ? qsTr("Save") : qsTr("Add")
-            enabled: Addresses.isHost(host) && portField.isValid && !isTaken && hasChanges
+            enabled: addressField.isValid && portField.isValid && hasChanges
         }
         secondButton.text: readOnly ? qsTr("Close") : qsTr("Cancel")
         onAccepted: {

@@ -3,7 +3,6 @@ import QtQuick.Layouts 1.15
 import twcomponents 2.0
 import TlsResourcesModel 1.0
 import "../Parts"
-import "../Parts/addresses.js" as Addresses
 
 // One TLS server.
 TWPanel {
@@ -12,15 +11,13 @@ TWPanel {
     property TlsResourcesModel model
     property var item: null  // or null for a new one
     readonly property var stored: item || { name: "", host: "" }
-    readonly property string host: address.text.trim()
-    readonly property bool isTaken: host && host !== stored.host && model.checkIfServerIsAlreadyAdded(host)
 
     signal saved(var values)
 
     function edit(server) {
         item = server
-        address.text = stored.host.trim()
-        name.text = stored.name.trim() === address.text ? "" : stored.name.trim()
+        addressField.show(stored.host.trim())
+        name.text = stored.name.trim() === addressField.host ? "" : stored.name.trim()
         open()
     }
 
@@ -35,29 +32,26 @@ TWPanel {
             controlWidth: 350
             NameField {
                 id: name
-                address: panel.host
+                address: addressField.host
             }
         }
         FormRow {
             text: qsTr("Address")
             controlWidth: 350
-            TWTextField {
-                id: address
-                isError: !activeFocus && !Addresses.isHost(host) || isTaken
-                errorMessage: !host ? qsTr("Address can not be empty")
-                            : isTaken ? qsTr("Server with such address is already added")
-                            : qsTr("Address does not match required format")
-                validator: RegExpValidator { regExp: /[a-zA-Z0-9.-]{0,64}/ }
+            AddressField {
+                id: addressField
+                isTaken: host && host !== stored.host && panel.model.checkIfServerIsAlreadyAdded(host)
+                takenMessage: qsTr("Server with such address is already added")
             }
         }
     }
     PanelFooter {
         firstButton {
             text: item ? qsTr("Save") : qsTr("Add")
-            enabled: Addresses.isHost(host) && !isTaken && (!item || host !== stored.host || name.name !== stored.name)
+            enabled: addressField.isValid && (!item || addressField.host !== stored.host || name.name !== stored.name)
         }
         onAccepted: {
-            saved({ name: name.name, host: host })
+            saved({ name: name.name, host: addressField.host })
             close()
         }
         onRejected: close()

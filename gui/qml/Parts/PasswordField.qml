@@ -5,8 +5,10 @@ import twcomponents 2.0
 TWTextField {
     property int tryCount: 5  // all of them, before the first failure
     property string failure   // in place of the usual text
+    property bool isWeak: false
+    readonly property bool isWrong: tryCount !== 5 && tryCount !== 0
 
     echoMode: TextInput.Password
-    isError: tryCount !== 5 && tryCount !== 0
-    errorMessage: failure || qsTr("Wrong password. Attempts left:") + " " + tryCount
+    isError: isWrong || isWeak
+    errorMessage: isWrong ? failure || qsTr("Wrong password. Attempts left:") + " " + tryCount : ""
 }

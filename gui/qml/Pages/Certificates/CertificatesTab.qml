@@ -11,8 +11,9 @@ ColumnLayout {
     id: tab
 
     property CertificateModel certificateModel
-    readonly property bool isUser: certificateModel.type === CertificateModel.USER
-    readonly property bool isRoot: certificateModel.type === CertificateModel.CA
+    property int type  // as the model has it
+    readonly property bool isUser: type === CertificateModel.USER
+    readonly property bool isRoot: type === CertificateModel.CA
 
     function refresh() { certificateModel.refresh() }
 

@@ -6,7 +6,7 @@ import "../../Parts"
 // Which file the certificate comes from.
 TWScrollArea {
     property alias certificatePath: path.text
-    readonly property bool isValid: certificatePath
+    readonly property bool isValid: certificatePath.trim()
 
     function clear() { certificatePath = "" }
 

@@ -12,7 +12,7 @@ TWScrollArea {
 
     property string certificatePath
     readonly property int source: sources.currentIndex
-    readonly property string keyPath: file.text
+    readonly property string keyPath: file.text.trim()
     readonly property int storage: storages.currentIndex
     readonly property bool isValid: source === KeyContainerSelectionTab.Storage ? table.selectionSource.count > 0
                                                                                 : keyPath !== ""

@@ -1,0 +1,23 @@
+import QtQuick 2.15
+import twcomponents 2.0
+import "addresses.js" as Addresses
+
+// The address of a server or resource. An empty one is a mistake only once the field has been left.
+TWTextField {
+    property bool isTaken: false
+    property string takenMessage
+    property bool wasLeft: false
+    readonly property string host: text.trim()
+    readonly property bool isValid: Addresses.isHost(host) && !isTaken
+
+    function show(address) {
+        text = address
+        wasLeft = false
+    }
+
+    isError: enabled && (isTaken || !activeFocus && !isValid && (host || wasLeft))
+    errorMessage: isTaken ? takenMessage
+                : host ? qsTr("Address does not match required format") : qsTr("Address can not be empty")
+    validator: RegExpValidator { regExp: /[a-zA-Z0-9.-]{0,64}/ }
+    onActiveFocusChanged: if (!activeFocus) wasLeft = true
+}
