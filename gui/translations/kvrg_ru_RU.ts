@@ -678,6 +678,45 @@ must be official without abbreviations</source>
     </message>
 </context>
 <context>
+    <name>CustomPasswordDialog</name>
+    <message>
+        <source>Password</source>
+        <translation>Пароль</translation>
+    </message>
+    <message>
+        <source>Confirm password</source>
+        <translation>Подтверждение пароля</translation>
+    </message>
+    <message>
+        <source>Password requirements</source>
+        <translation>Требования к паролю</translation>
+    </message>
+    <message>
+        <source>Password must contain characters from the following categories:</source>
+        <translation>Пароль должен содержать символы следующих категорий:</translation>
+    </message>
+    <message>
+        <source>uppercase Latin letter</source>
+        <translation>прописная латинская буква</translation>
+    </message>
+    <message>
+        <source>lowercase Latin letter</source>
+        <translation>строчная латинская буква</translation>
+    </message>
+    <message>
+        <source>digit</source>
+        <translation>цифра</translation>
+    </message>
+    <message>
+        <source>special character from the list</source>
+        <translation>специальный символ из списка</translation>
+    </message>
+    <message>
+        <source>Save password</source>
+        <translation>Сохранить пароль</translation>
+    </message>
+</context>
+<context>
     <name>CustomPasswordDialogTls</name>
     <message>
         <source>Key container password</source>

@@ -177,6 +177,10 @@
         <source>Refresh</source>
         <translation>Обновить</translation>
     </message>
+    <message>
+        <source>Enter PIN to get access to key storage</source>
+        <translation>Введите PIN-код хранилища ключей</translation>
+    </message>
 </context>
 <context>
     <name>KeysStoragesModel</name>
@@ -257,16 +261,16 @@
 <context>
     <name>PinDialog</name>
     <message>
-        <source>Enter PIN to get access to key storage</source>
-        <translation>Введите PIN-код хранилища ключей</translation>
-    </message>
-    <message>
         <source>PIN</source>
         <translation>PIN-код</translation>
     </message>
     <message>
         <source>Continue</source>
         <translation>Продолжить</translation>
+    </message>
+    <message>
+        <source>Enter PIN</source>
+        <translation>Введите PIN-код</translation>
     </message>
 </context>
 <context>
@@ -308,6 +312,10 @@
     <message>
         <source>Refresh</source>
         <translation>Обновить</translation>
+    </message>
+    <message>
+        <source>Enter PIN to get access to key storage</source>
+        <translation>Введите PIN-код хранилища ключей</translation>
     </message>
 </context>
 <context>

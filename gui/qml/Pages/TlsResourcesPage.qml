@@ -22,14 +22,14 @@ Rectangle {
     // Indexes change with every refresh, at any time. What is to be kept is known by its type and id.
     function indexOf(item) {
         function search(parent) {
-            for (var row = 0; row < resources.rowCount(parent); ++row) {
-                var index = resources.index(row, 0, parent), found = resources.getItem(index)
+            for (var row = 0; row < tlsResourcesModel.rowCount(parent); ++row) {
+                var index = tlsResourcesModel.index(row, 0, parent), found = tlsResourcesModel.getItem(index)
                 if (found.type === item.type && found.id === item.id) return index
-                if (resources.hasChildren(index) && (index = search(index)).valid) return index
+                if (tlsResourcesModel.hasChildren(index) && (index = search(index)).valid) return index
             }
-            return resources.index(-1, 0)
+            return tlsResourcesModel.index(-1, 0)
         }
-        return search(resources.index(-1, 0))
+        return search(tlsResourcesModel.index(-1, 0))
     }
 
     function open(item) {
@@ -41,7 +41,7 @@ Rectangle {
                                    item.type === TlsResourcesModel.Server
                                    ? qsTr("Are you sure you want to delete the selected server and all its resources?")
                                    : qsTr("Are you sure you want to delete the selected resource?"),
-                                   function() { resources.removeItem(indexOf(item)) })
+                                   function() { tlsResourcesModel.removeItem(indexOf(item)) })
     }
 
     function showView(tree) {
@@ -49,8 +49,8 @@ Rectangle {
         view.save()
         isTree = tree
         selected = {}
-        if (isTree) resources.switchToTree()
-        else resources.switchToList()
+        if (isTree) tlsResourcesModel.switchToTree()
+        else tlsResourcesModel.switchToList()
         view.restore()
     }
 
@@ -66,25 +66,25 @@ Rectangle {
 
         function topLevel() {
             var indexes = []
-            for (var row = 0; row < resources.rowCount(); ++row) indexes.push(resources.index(row, 0))
+            for (var row = 0; row < tlsResourcesModel.rowCount(); ++row) indexes.push(tlsResourcesModel.index(row, 0))
             return indexes
         }
         function save() {
             if (!isTree) return listY = table.contentY
             treeY = tree.contentY
-            if (resources.rowCount())
-                expanded = topLevel().filter(tree.isExpanded).map(function(index) { return resources.getItem(index).id })
+            if (tlsResourcesModel.rowCount())
+                expanded = topLevel().filter(tree.isExpanded).map(function(index) { return tlsResourcesModel.getItem(index).id })
         }
         function restore() {
             if (!isTree) return table.contentY = listY
             topLevel().forEach(function(index) {
-                if (expanded.includes(resources.getItem(index).id)) tree.expand(index)
+                if (expanded.includes(tlsResourcesModel.getItem(index).id)) tree.expand(index)
             })
             tree.contentY = treeY
         }
     }
     TlsResourcesModel {
-        id: resources
+        id: tlsResourcesModel
         onFavoritesUpdated: systemTray.refreshFavorites()
         onModelDataAboutToBeRefreshed: {
             view.save()
@@ -99,7 +99,7 @@ Rectangle {
     }
     Connections {
         target: Executor
-        function onTlsResourcesConfigUpdated() { resources.refresh() }
+        function onTlsResourcesConfigUpdated() { tlsResourcesModel.refresh() }
     }
 
     ColumnLayout {
@@ -136,7 +136,7 @@ Rectangle {
                 text: qsTr("Make favorites")
                 iconItem.name: "base-actions_favorite"
                 enabled: selected.type === TlsResourcesModel.ProxyResource
-                onClicked: resources.toggleIsFavoriteFlag(indexOf(selected))
+                onClicked: tlsResourcesModel.toggleIsFavoriteFlag(indexOf(selected))
             }
             TWTButton {
                 text: qsTr("Update configuration")
@@ -192,15 +192,15 @@ Rectangle {
             Layout.fillWidth: true
             Layout.fillHeight: true
             visible: isTree
-            sourceModel: isTree ? resources : null
+            sourceModel: isTree ? tlsResourcesModel : null
             filterString: search.text
             emptyDataText: qsTr("No Data")
             selection.onCurrentChanged: {
-                var item = resources.getItem(current)
+                var item = tlsResourcesModel.getItem(current)
                 if (item.type === TlsResourcesModel.Server && item.id === 0) Qt.callLater(passOver, current, previous)
                 else selected = item
             }
-            onRowDoubleClick: page.open(resources.getItem(index))
+            onRowDoubleClick: page.open(tlsResourcesModel.getItem(index))
 
             TWTreeViewColumn {
                 role: "name"
@@ -226,16 +226,16 @@ Rectangle {
             Layout.fillHeight: true
             visible: !isTree
             enabled: !isTree
-            sourceModel: isTree ? null : resources
+            sourceModel: isTree ? null : tlsResourcesModel
             filterString: search.text
             pagingEnabled: true
             sortIndicatorColumn: 1
             emptyDataText: qsTr("No Data")
             rows.onSelectedCountChanged: {
                 var chosen = selectionSource.selection()
-                selected = chosen.length === 1 ? resources.getItem(resources.index(chosen[0], 0)) : {}
+                selected = chosen.length === 1 ? tlsResourcesModel.getItem(tlsResourcesModel.index(chosen[0], 0)) : {}
             }
-            onRowDoubleClick: page.open(resources.getItem(resources.index(rowInModel, 0)))
+            onRowDoubleClick: page.open(tlsResourcesModel.getItem(tlsResourcesModel.index(rowInModel, 0)))
 
             TWTableViewColumn {
                 role: "isFavorite"
@@ -286,12 +286,12 @@ Rectangle {
 
     TlsResourcePanel {
         id: resourcePanel
-        model: resources
-        onSaved: item ? resources.setResourceParams(indexOf(item), values) : resources.addResource(values)
+        model: tlsResourcesModel
+        onSaved: item ? tlsResourcesModel.setResourceParams(indexOf(item), values) : tlsResourcesModel.addResource(values)
     }
     TlsServerPanel {
         id: serverPanel
-        model: resources
-        onSaved: item ? resources.setServerParams(indexOf(item), values) : resources.addServer(values)
+        model: tlsResourcesModel
+        onSaved: item ? tlsResourcesModel.setServerParams(indexOf(item), values) : tlsResourcesModel.addServer(values)
     }
 }

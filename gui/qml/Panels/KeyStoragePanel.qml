@@ -46,16 +46,8 @@ TWPanel {
         storagePath = String(storagesModel.getStoragePath(row))
         var needsPin = storagesModel.isPinRequired(row)
         if (!needsPin || pinPath !== storagePath) pin = pinPath = ""
-        if (needsPin && !pin) pinDialog.open()
-        else if (!list(pin) && needsPin) pinDialog.open()
-        else if (!keys.isListed) tellFailure()
-    }
-    function list(pin) {
-        var found = storagesModel.getKeyList(rowOf(storagePath), pin)
-        keys.clear()
-        keys.isListed = found[0] !== -1
-        if (keys.isListed) found.forEach(function(key) { keys.append({ keyName: key.name, keyIndex: key.index }) })
-        return keys.isListed
+        if (needsPin && !(pin && keys.read(row, pin))) pinDialog.open()
+        else if (!needsPin && !keys.read(row)) tellFailure()
     }
     function tellFailure() { mainWindow.tell(qsTr("Error"), qsTr("Failed to get list of key containers")) }
 
@@ -88,10 +80,7 @@ TWPanel {
     onOpenedChanged: if (opened) begin()
     onProtocolVersionChanged: clearSelectedKey()
 
-    ListModel {
-        id: keys
-        property bool isListed: false
-    }
+    KeyList { id: keys }
 
     ColumnLayout {
         anchors { fill: parent; margins: 16; bottomMargin: footer.height + 16 }
@@ -158,7 +147,7 @@ TWPanel {
     PinDialog {
         id: pinDialog
         onAccepted: {
-            if (!list(passwordValue)) return tellFailure()
+            if (!keys.read(rowOf(storagePath), passwordValue)) return tellFailure()
             pin = passwordValue
             pinPath = storagePath
             close()

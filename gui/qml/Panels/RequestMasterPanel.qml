@@ -29,7 +29,7 @@ Wizard {
     function review() {
         container.save()
         storagesModel.pin = ""
-        check.rows = subject.prepareForDataCheck().concat(provider.prepareForDataCheck(), container.prepareForDataCheck())
+        check.dataCheckModel = subject.prepareForDataCheck().concat(provider.prepareForDataCheck(), container.prepareForDataCheck())
         goOn()
     }
 
@@ -45,7 +45,7 @@ Wizard {
 
     panelTitle: qsTr("Certificate request form wizard")
     steps: [qsTr("Cryptographic provider"), qsTr("Certificate parameters"),
-            provider.isExtended ? qsTr("Key parameters") : "", qsTr("Request file and key container"),
+            provider.isExtentedKeyUsage ? qsTr("Key parameters") : "", qsTr("Request file and key container"),
             qsTr("Data validation")]
     lastButtonText: qsTr("Create")
     cancelHeader: qsTr("Certificate request cancellation")
@@ -59,7 +59,7 @@ Wizard {
             return goOn()
         case RequestMasterPanel.Subject:
             subject.save()
-            if (!provider.isExtended) container.startup()
+            if (!provider.isExtentedKeyUsage) container.startup()
             return goOn()
         case RequestMasterPanel.Usage:
             usage.save()
@@ -72,7 +72,7 @@ Wizard {
         }
     }
     onEnded: {
-        check.rows = []
+        check.dataCheckModel = []
         provider.clear()
         subject.clear()
         container.clear()
@@ -106,7 +106,7 @@ Wizard {
     }
     Connections {
         target: provider
-        function onIsExtendedChanged() { if (!provider.isExtended) usage.clear() }
+        function onIsExtentedKeyUsageChanged() { if (!provider.isExtentedKeyUsage) usage.clear() }
     }
 
     CryptoVendorTab { id: provider }

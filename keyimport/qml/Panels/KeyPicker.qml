@@ -1,6 +1,7 @@
 import QtQuick 2.15
 import QtQuick.Layouts 1.15
 import twcomponents 2.0
+import "../Dialogs"
 import "../Parts"
 
 // Which of the keys that other programs have made.
@@ -75,8 +76,10 @@ Picker {
 
     PinDialog {
         id: pinDialog
-        onPinEntered: {
-            storagesModel.pin = pin
+        headerText: qsTr("Enter PIN to get access to key storage")
+        onAccepted: {
+            storagesModel.pin = passwordValue
+            close()
             show()
         }
     }

@@ -1,6 +1,7 @@
 import QtQuick 2.15
 import QtQuick.Layouts 1.15
 import twcomponents 2.0
+import "../Dialogs"
 import "../Parts"
 
 // Where a key is to go.
@@ -45,8 +46,10 @@ Picker {
 
     PinDialog {
         id: pinDialog
-        onPinEntered: {
-            storagesModel.pin = pin
+        headerText: qsTr("Enter PIN to get access to key storage")
+        onAccepted: {
+            storagesModel.pin = passwordValue
+            close()
             take()
         }
     }

@@ -4,7 +4,7 @@ import "../../Parts"
 
 // For which gateways the request is.
 TWScrollArea {
-    readonly property bool isExtended: usages.currentIndex === 1
+    readonly property bool isExtentedKeyUsage: usages.currentIndex === 1
 
     function save() {
         if (types.currentIndex === 0) requestModel.provider = 1

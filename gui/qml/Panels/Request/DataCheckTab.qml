@@ -5,7 +5,7 @@ import "../../Parts"
 
 // All that was filled in, to be read once more.
 TWScrollArea {
-    property var rows: []  // { name, value, modelVisible }
+    property var dataCheckModel: []  // { name, value, modelVisible }
 
     textOnly: true
     spacing: 7
@@ -15,7 +15,7 @@ TWScrollArea {
         text: qsTr("Check the specified data and click \"Create\". \nTo modify the data, click \"Back\"")
     }
     Repeater {
-        model: rows
+        model: dataCheckModel
         Detail {
             Layout.maximumWidth: 660
             visible: modelData.modelVisible
