@@ -7,7 +7,10 @@
 
 #include <fcntl.h>
 
+#include <atomic>
 #include <filesystem>
+#include <fstream>
+#include <thread>
 
 #include "common/tests/fulldisk.h"
 
@@ -135,6 +138,22 @@ TEST_F(SafeFile, AnUnprivilegedProcessCannotReplaceAReadOnlyFile) {
         },
         testing::ExitedWithCode(7), "");
     EXPECT_EQ(readFile(at("a")), "old");
+}
+
+TEST_F(SafeFile, RootReadsWhatAUserIsReplacing) {
+    if (geteuid() != 0) GTEST_SKIP() << "needs to run as root";
+    replaceFile(at("a"), "text", {}, Owner{nobody});
+    std::atomic<bool> isOver = false;
+    std::thread user([&] {
+        while (!isOver) {
+            std::ofstream(at("b")) << "text";
+            fs::rename(at("b"), at("a"));
+        }
+    });
+    for (int i = 0; i < 2000; ++i)
+        EXPECT_NO_THROW(EXPECT_EQ(readFile(at("a"), Owner{nobody}), "text"));
+    isOver = true;
+    user.join();
 }
 
 TEST_F(SafeFile, RootDoesNotFollowTheLinksOfAUser) {

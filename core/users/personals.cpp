@@ -8,6 +8,7 @@
 #include <cctype>
 #include <charconv>
 #include <fstream>
+#include <mutex>
 
 #include "core/users/safefile.h"
 #include "platform/account.h"
@@ -95,6 +96,8 @@ std::list<std::string> Personals::Users() {
     std::list<std::string> users;
     if (const Account root(0); root) users.emplace_back(root->pw_name);
     const auto [first, last] = getUidLimits(1);
+    static std::mutex reading;  // all threads share one place in the list
+    const std::lock_guard lock(reading);
     setpwent();
     while (const passwd* entry = getpwent()) {
         if (entry->pw_uid >= first && entry->pw_uid <= last && exists(entry->pw_dir))

@@ -115,7 +115,8 @@ Descriptor openAt(const Place& place, int flags, mode_t mode) {
         flags | O_CLOEXEC | O_NOCTTY | (place.nofollow ? O_NOFOLLOW | O_NONBLOCK : 0), mode));
     struct stat status;
     if (!file || !place.nofollow || fstat(file.get(), &status)) return file;
-    if (S_ISREG(status.st_mode) && status.st_nlink == 1) return file;
+    // Without any name, the file has just been replaced.
+    if (S_ISREG(status.st_mode) && status.st_nlink <= 1) return file;
     errno = ELOOP;
     return Descriptor();
 }
