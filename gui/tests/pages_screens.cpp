@@ -9,6 +9,7 @@
 #include "gui/shared/language.h"
 #include "gui/tests/doubles/screens.h"
 #include "qmlkit/languagechooser.h"
+#include "qmlkit/screentest/hand.h"
 #include "qmlkit/screentest/screentest.h"
 
 namespace {
@@ -27,61 +28,101 @@ TEST(Pages, HaveNoFaults) {
     Screens screens;
     if (screentest::isDark()) screens.executor.set("colorTheme", QmlExecutor::DarkColorTheme);
     screens.window().show();
-    const auto look = [&](const std::string& picture) {
-        const std::string faults = inspector.look(screens.window(), picture);
+    const auto look = [&](const char* picture) {
+        QWindow* const modal = QGuiApplication::modalWindow();
+        auto& window = modal ? *qobject_cast<QQuickWindow*>(modal) : screens.window();
+        const std::string faults = inspector.look(window, picture);
         EXPECT_TRUE(faults.empty()) << picture << '\n' << faults;
     };
 
-    const auto call = [](QObject& object, const char* function) {
-        if (!QMetaObject::invokeMethod(&object, function)) ADD_FAILURE() << function;
+    // Everything is reached by what is written on it, in the language of this look.
+    screentest::Hand hand(screens.window());
+    const auto say = [](const char* screen, const char* text) {
+        return QCoreApplication::translate(screen, text);
     };
+    const auto press = [&](const char* screen, const char* text) { hand.press(say(screen, text)); };
+    const auto escape = [&] { hand.press(Qt::Key_Escape); };
 
-    screens["tabBar"].setProperty("currentIndex", 1);
+    press("main", "Resources");
     look("resources-tree");
-    auto& resources = *screens["resourcesPage"].property("item").value<QObject*>();
-    QMetaObject::invokeMethod(&resources, "showView", Q_ARG(QVariant, false));
+    press("TlsResourcesPage", "Add");
+    press("TlsResourcesPage", "Resource");
+    hand.type(say("TlsResourcePanel", "Address"), "wiki.example.ru");
+    look("resource");
+    escape();
+    press("TlsResourcesPage", "List/tree");
+    press("TlsResourcesPage", "List");
     look("resources-list");
 
-    screens["tabBar"].setProperty("currentIndex", 2);
-    auto& certificates = *screens["certificatesPage"].property("item").value<QObject*>();
-    const char* const tabs[] = {"user", "server", "root", "cdp"};
-    for (int tab = 0; tab < 4; ++tab) {
-        certificates.setProperty("currentTab", tab);
-        look(std::string("certificates-") + tabs[tab]);
-    }
-    for (const char* panel : {"certificatePanel"}) {
-        call(screens[panel], "open");
-        look(panel);
-        call(screens[panel], "close");
-    }
+    press("main", "Certificates");
+    look("certificates-user");
+    hand.pressTwice("ООО «Ромашка»");
+    look("certificate");
+    escape();
+    press("CertificatesPage", "Root");
+    look("certificates-root");
+    press("CertificatesPage", "CDP");
+    look("cdp");
+    press("CDPCertificatePage", "Add");
+    look("cdp-address");
+    escape();
+    press("CertificatesPage", "User");
 
-    // Importing a certificate
-    auto& master = screens["certImportMaster"];
-    QMetaObject::invokeMethod(&master, "open", Q_ARG(QVariant, "/home/ivanov/ivanov.cer"),
-                              Q_ARG(QVariant, QVariant::fromValue(&screens["userCertsModel"])));
+    screens.executor.results["openFileDialog"] = "/home/ivanov/ivanov.cer";
+    press("CertificatesTab", "Import");
     look("import-certificate");
-    auto& panel = *master.property("item").value<QObject*>();
-    call(panel, "accepted");
+    press("Wizard", "Next");
+    hand.choose(say("KeyContainerSelectionTab", "Container source"),
+                say("KeyContainerSelectionTab", "Storage"));
+    hand.choose(say("KeyContainerSelectionTab", "Storage"), "KINGSTON");
     look("import-key");
-    call(panel, "close");
+    escape();
+    press("Wizard", "Yes");
 
-    // Requesting one
-    call(screens["certificateRequestMaster"], "openToFull");
-    auto& request = *screens["certificateRequestMaster"].property("item").value<QObject*>();
+    press("CertificatesTab", "Request");
+    hand.choose(say("CryptoVendorTab", "Keys using"), say("CryptoVendorTab", "Extended set"));
     look("request-provider");
-    for (const char* step : {"subject", "container", "check"}) {
-        call(request, "accepted");
-        look(std::string("request-") + step);
-    }
-    call(request, "close");
+    press("Wizard", "Next");
+    hand.choose(say("CertificateParamertersTab", "Subejct type"),
+                say("CertificateParamertersTab", "Natural person"));
+    look("request-subject");
+    for (const auto& [field, value] : {std::pair("Surname", "Иванов"),
+                                       {"Name", "Иван Иванович"},
+                                       {"Organization", "ООО «Ромашка»"},
+                                       {"INN", "781234567890"},
+                                       {"SNILS", "12345678901"}})
+        hand.type(say("CertificateParamertersTab", field), value);
+    press("Wizard", "Next");
+    look("request-usage");
+    press("Wizard", "Next");
+    look("request-container");
+    press("Wizard", "Next");
+    look("request-check");
+    press("RequestMasterPanel", "Create");
+    look("entropy");
+    escape();
+    escape();
+    press("Wizard", "Yes");
 
-    call(screens["settingsPanel"], "open");
-    auto& settings = *screens["settingsPanel"].property("item").value<QObject*>();
-    const char* const groups[] = {"common", "certificates", "tls", "vpn", "proxy", "configuration"};
-    for (int group = 0; group < 6; ++group) {
-        settings.setProperty("currentTab", group);
-        look(std::string("settings-") + groups[group]);
+    press("main", "Settings");
+    for (const char* tab : {"Common", "Certificates", "TLS", "VPN", "Proxy", "Configuration"}) {
+        press("SettingsPanel", tab);
+        look(("settings-" + QString(tab).toLower()).toUtf8());
     }
+    press("SettingsPanel", "TLS");
+    press("TlsSettingsTab", "Default certificate");
+    look("default-certificate");
+    QGuiApplication::modalWindow()->close();
+    escape();
+
+    screens.executor.ask("getTlsUserCertInfo", {"Портал"});
+    QTest::qWait(50);
+    look("resource-certificate");
+    screens.executor.answer();
+    screens.executor.ask("foundUnboundUserCertificate", {"Иванов Иван"});
+    look("key-binding");
+    escape();
+    look("key-binding-cancel");
 }
 
 }  // namespace

@@ -892,7 +892,7 @@ To modify the data, click &quot;Back&quot;</source>
     </message>
     <message>
         <source>Issued to: </source>
-        <translation>Выдан: </translation>
+        <translation>Издатель: </translation>
     </message>
 </context>
 <context>

@@ -104,6 +104,7 @@ void Hand::pressTwice(const QString& name) {
 }
 
 void Hand::press(Qt::Key key, Qt::KeyboardModifiers modifiers) {
+    (void)QTest::qWaitFor([&] { return !isMoving(window_); }, patience);
     QTest::keyClick(&window_, key, modifiers);
 }
 

@@ -15,7 +15,6 @@ CertificateWindow {
         close()
     }
     onSecondButtonClicked: close()
-    onCertificatesChanged: list.currentIndex = -1
 
     customContentItem: Column {
         spacing: 8
@@ -38,6 +37,7 @@ CertificateWindow {
                 focus: true
                 boundsBehavior: Flickable.StopAtBounds
                 model: certificates
+                onModelChanged: currentIndex = -1
                 delegate: TWListViewTextDelegate {
                     contentType: TWListViewDelegateContentType.AdditionalText
                     text: modelData.subjectCN + qsTr(" (until %1)").arg(modelData.to)

@@ -34,7 +34,7 @@ CertificateWindow {
             textRole: "certSubjectCN"
             valueRole: "certIndexInStorage"
             currentIndex: -1
-            toolTipText: qsTr("Certificate")
+            placeholderText: qsTr("Choose certificate")
         }
     }
 }

@@ -18,6 +18,7 @@ TWPopup {
                                          storage.kstype, version)
     }
 
+    width: 520
     headerText: qsTr("Certificate import")
     contentType: TWPopupContentType.Custom
     footerType: TWPopupFooterType.TwoButton

@@ -70,6 +70,7 @@ Flow {
         id: panel
         panelTitle: gallery.say("Edit profile", "Изменение профиля")
         Rectangle {
+            id: footer
             anchors { left: parent.left; right: parent.right; bottom: parent.bottom }
             height: 64
             color: ThemeState.currentTheme.defaultModalShadowColor
@@ -84,11 +85,11 @@ Flow {
                 }
             }
         }
-        ColumnLayout {
-            anchors { left: parent.left; right: parent.right; top: parent.top; margins: 16 }
-            spacing: 16
+        TWScrollArea {
+            anchors { fill: parent; bottomMargin: footer.height }
             Repeater {
-                model: gallery.russian ? ["Имя", "Логин", "Пароль"] : ["Name", "Login", "Password"]
+                model: (gallery.russian ? ["Имя", "Логин", "Пароль"] : ["Name", "Login", "Password"])
+                       .concat(["1", "2", "3", "4", "5", "6", "7", "8", "9", "10"])
                 RowLayout {
                     TWText { Layout.fillWidth: true; type: TWTextType.Small; text: modelData }
                     TWTextField { Layout.preferredWidth: 330; Accessible.name: modelData }
