@@ -32,14 +32,47 @@ std::string lowerCase(std::string text) {
     return text;
 }
 
-/// The newest list of an issuer, or null.
-const CertProps* newestOf(const UserInterface::KvrDn& issuer,
-                          const CertProcessor::InfoList& lists) {
-    const CertProps* newest = nullptr;
-    for (const auto& [index, list] : lists)
-        if (list.issuer == issuer && (!newest || list.validFrom > newest->validFrom))
-            newest = &list;
-    return newest;
+/// What is known of the points, by their addresses in lower case.
+struct Entry {
+    CertProps properties;  // of the list, else of the certificate that names the point
+    bool hasList;
+};
+using Entries = std::map<std::string, Entry>;
+
+void getCdpListFromCerts(const std::string& user, CertStorage::CertType type,
+                         const CertProcessor::InfoList& lists, Entries& entries) {
+    const auto findNewest = [&](const UserInterface::KvrDn& issuer) {
+        const CertProps* newest = nullptr;
+        for (const auto& [index, list] : lists)
+            if (list.issuer == issuer && (!newest || list.validFrom > newest->validFrom))
+                newest = &list;
+        return newest;
+    };
+    const std::unique_ptr<CertStorage> store(CertStorage::Open(user, type));
+    std::list<int> indexes;
+    if (store) store->List(indexes);
+    for (const int index : indexes) {
+        SecContainer bytes;
+        if (store->getContainer(bytes, index) != 0) continue;
+        for (const auto& certificate : kvr::readCertificates(kvr::toVector(bytes))) {
+            const CertProps properties(*certificate);
+            const CertProps* const list = findNewest(properties.issuer);
+            for (const std::string& url : certificate->getCRLDistributionPoints())
+                entries[lowerCase(url)] = {list ? *list : properties, list != nullptr};
+        }
+    }
+}
+
+/// Lists remember where they were downloaded.
+void getCdpListFromCrls(const CertProcessor::InfoList& lists, Entries& entries) {
+    const std::unique_ptr<CertStorage> store(CertStorage::Open("", CertStorage::Crls));
+    for (const auto& [index, list] : lists) {
+        CertMetadata metadata;
+        if (!store || store->GetMeta(metadata, index) != 0) continue;
+        for (const auto& [type, url] : metadata.records)
+            if (type == CertMetadata::Url && !url.empty())
+                entries[lowerCase({url.begin(), url.end()})] = {list, true};
+    }
 }
 
 }  // namespace
@@ -65,37 +98,11 @@ void CdpModel::read() {
 }
 
 CdpModel::Points CdpModel::findPoints(Context owner) {
-    struct Entry {
-        CertProps properties;
-        bool hasList;
-    };
-    std::map<std::string, Entry> known;  // by point, in lower case
     const auto lists = CertProcessor::getCrlInfoList();
-    for (const auto type :
-         {CertStorage::UserCerts, CertStorage::ServerCerts, CertStorage::CaCerts}) {
-        const std::unique_ptr<CertStorage> store(CertStorage::Open(owner.username, type));
-        std::list<int> indexes;
-        if (store) store->List(indexes);
-        for (const int index : indexes) {
-            SecContainer bytes;
-            if (store->getContainer(bytes, index) != 0) continue;
-            for (const auto& certificate : kvr::readCertificates(kvr::toVector(bytes))) {
-                const CertProps properties(*certificate);
-                const CertProps* const list = newestOf(properties.issuer, lists);
-                for (const std::string& url : certificate->getCRLDistributionPoints())
-                    known[lowerCase(url)] = {list ? *list : properties, list != nullptr};
-            }
-        }
-    }
-    // What came from a point tells more about it than certificates do.
-    const std::unique_ptr<CertStorage> store(CertStorage::Open(owner.username, CertStorage::Crls));
-    for (const auto& [index, list] : lists) {
-        CertMetadata metadata;
-        if (!store || store->GetMeta(metadata, index) != 0) continue;
-        for (const auto& [type, url] : metadata.records)
-            if (type == CertMetadata::Url && !url.empty())
-                known[lowerCase({url.begin(), url.end()})] = {list, true};
-    }
+    Entries entries;
+    for (const auto type : {CertStorage::UserCerts, CertStorage::ServerCerts, CertStorage::CaCerts})
+        getCdpListFromCerts(owner.username, type, lists, entries);
+    getCdpListFromCrls(lists, entries);  // tells more about its point than certificates do
 
     std::map<std::string, Point> points;
     for (const std::string& url : CrlManager::loadUserCdps()) {
@@ -109,7 +116,7 @@ CdpModel::Points CdpModel::findPoints(Context owner) {
     CertProcessor processor(&owner, CertStorage::Crls);
     Points rows;
     for (auto& [key, point] : points) {
-        if (const auto entry = known.find(key); entry != known.end()) {
+        if (const auto entry = entries.find(key); entry != entries.end()) {
             point.properties = entry->second.properties;
             if (entry->second.hasList) point.status = processor.getCrlStatus(*point.properties);
         }

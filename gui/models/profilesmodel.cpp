@@ -1,7 +1,6 @@
 #include "gui/models/profilesmodel.h"
 
 #include <algorithm>
-#include <charconv>
 
 #include "core/certs/certprocessor.h"
 #include "core/config/config.h"

@@ -166,7 +166,7 @@ private:
     QVariantMap getNewEmptyProfile() const;
     QVariantMap describe(const _Account& profile) const;
     static QVariantList describe(const Connections& connections);
-    static void describeKey(int certificate, QVariantMap& values);
+    static void getKeyInfo(int certificate, QVariantMap& values);
 
     static void fill(UserInterface::ParameterBag& bag, const QVariantMap& values);
     void removeConnections(const std::string& profile, const QStringList& names);

@@ -74,7 +74,7 @@ QVariantMap ProfilesModel::describe(const _Account& profile) const {
     if (index < 0) return values;
     if (const auto known = certificates_.find(index); known != certificates_.end())
         values[certificate] = qt(known->second.subject.commonName);
-    describeKey(index, values);
+    getKeyInfo(index, values);
     return values;
 }
 
@@ -87,7 +87,7 @@ int ProfilesModel::certificateOf(const _Account& profile, const char* kind) try 
 }
 
 /// Where the certificate's key is, if it has one.
-void ProfilesModel::describeKey(int certificate, QVariantMap& values) {
+void ProfilesModel::getKeyInfo(int certificate, QVariantMap& values) {
     const std::unique_ptr<CertStorage> store(
         CertStorage::Open(Executor::instance(), CertStorage::UserCerts));
     CertMetadata metadata;

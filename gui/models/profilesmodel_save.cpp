@@ -216,10 +216,7 @@ void ProfilesModel::moveDefaultProfile(const std::string& name, const QVariantMa
     from.text(Param::KeyPassword, keyPassword);
     from.text(Param::Pin, pin);
     const int result = Executor::instance()->run(Command::SetParameters, bag);
-    if (result == 0) {
-        defaultProfile_ = qt(name);
-        return;
-    }
+    if (result == 0) return showDefaultProfile(qt(name));
     kvr::log::debug("Failed to write name of the default profile to config");
     emit showMessage(tr("Default profile"), qt(kvr::messages::error_string(result)));
 }
