@@ -132,7 +132,7 @@ int CertChain::storeCrl(CertStorage& store, const SecContainer& data) {
     SecContainer bytes;
     if (store.getContainer(bytes, index) == 0) {
         const RevocationList stored(bytes);
-        if (stored.viewer.isUpToDate() &&
+        if ((stored.viewer.isUpToDate() || !offered.viewer.isUpToDate()) &&
             stored.properties.validFrom > offered.properties.validFrom &&
             findOrigin(stored, authorities) == Origin::Issuer)
             return index;

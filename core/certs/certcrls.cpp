@@ -68,15 +68,16 @@ SecContainer CertProcessor::getCrlForCurrentRoot(const SecContainer& root, bool 
     if (last.isSelfSigned()) issuer = &last;
 
     const auto days = onlyValid ? std::optional(allowedDays()) : std::nullopt;
-    const auto list = newestList(last, issuer, rootList_, days);
+    const auto lists = findLists(last, issuer, rootList_, days);
     const std::string name = CertProps(last).issuer.commonName;
-    if (!list) {
+    if (lists.empty()) {
         log::debug("CertProcessor::%s: CRLs issued by \"%s\" not found") % __func__ % name;
         return {};
     }
-    log::debug("CertProcessor::%s: CRL size: %d bytes, issuer: \"%s\"") % __func__ %
-        list->bytes.size() % name;
-    return list->bytes;
+    const SecContainer& newest = lists.front()->bytes;
+    log::debug("CertProcessor::%s: CRL size: %d bytes, issuer: \"%s\"") % __func__ % newest.size() %
+        name;
+    return newest;
 }
 
 SecContainer CertProcessor::getCrlForCert(const SecContainer& certificate, bool onlyValid) {

@@ -128,16 +128,17 @@ CertProcessor::Revocation CertProcessor::findRevocation(const SecContainer& cert
     for (const auto& authority : path) {
         const bool isItself = subject == certificates.front().get();
         const crypto::x509Cert& issuer = authority->certificate();
-        const auto list = newestList(*subject, &issuer, rootList_);
-        if (result.revoked == 0 && list && list->revokes(*subject))
+        const auto lists = findLists(*subject, &issuer, rootList_);
+        if (result.revoked == 0 && kvr::isRevoked(*subject, lists))
             result.revoked = isItself && storeType_ != CertStorage::CaCerts ? -1025 : -1222;
         const bool isRoot = subject->getDer() == issuer.getDer();
         const bool isNeeded = (isItself && needed == ListNeeded::Always) ||
                               (!isRoot && !subject->getCRLDistributionPoints().empty());
         if (isNeeded && result.lists == 0)
-            result.lists =
-                list ? checkDates(list->properties, generalSettings().crl_allowed_expiration_days)
-                     : -1210;
+            result.lists = lists.empty()
+                               ? -1210
+                               : checkDates(lists.front()->properties,
+                                            generalSettings().crl_allowed_expiration_days);
         subject = &issuer;
     }
     return result;

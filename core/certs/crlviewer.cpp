@@ -20,6 +20,12 @@ std::string authorityKey(const X509_CRL* crl) {
     return identifier ? content<std::string>(identifier->keyid) : "";
 }
 
+/// What the list says about the part that it covers, as it is encoded. Empty when it covers all.
+std::string scope(const X509_CRL* crl) {
+    const int at = X509_CRL_get_ext_by_NID(crl, NID_issuing_distribution_point, -1);
+    return at < 0 ? "" : content<std::string>(X509_EXTENSION_get_data(X509_CRL_get_ext(crl, at)));
+}
+
 }  // namespace
 
 CrlViewer::CrlViewer(const void* data, unsigned int size) {
@@ -56,7 +62,8 @@ bool CrlViewer::hasSameSource(const CrlViewer& other) const {
     const X509_NAME* const name = X509_CRL_get_issuer(crl_.get());
     return X509_NAME_entry_count(name) > 0 &&
            X509_NAME_cmp(name, X509_CRL_get_issuer(other.crl_.get())) == 0 &&
-           authorityKey(crl_.get()) == authorityKey(other.crl_.get());
+           authorityKey(crl_.get()) == authorityKey(other.crl_.get()) &&
+           scope(crl_.get()) == scope(other.crl_.get());
 }
 
 std::tm CrlViewer::getUpdate(const ASN1_TIME* (*getter)(const X509_CRL*)) const {

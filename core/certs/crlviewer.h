@@ -23,7 +23,8 @@ public:
     bool isUpToDate() const;
     /// A delta list holds only changes and cannot stand alone.
     bool isDelta() const;
-    /// Whether both come from the same authority and are signed with the same key.
+    /// Whether both come from the same authority, are signed with the same key and are about the
+    /// same part of its certificates.
     bool hasSameSource(const CrlViewer& other) const;
 
     /// UTC; zeros when the list does not say.

@@ -18,7 +18,9 @@ Certificates readOne(const std::vector<char>& bytes) {
 
 Certificates readCertificates(const std::vector<char>& bytes) {
     const std::string_view text(bytes.data(), bytes.size());
-    if (text.find("-----BEGIN ") == text.npos) return readOne(bytes);
+    // What begins as DER may hold any text, also one that looks like another certificate.
+    const bool isDer = text.size() > 1 && text[0] == 0x30 && (text[1] & 0x80);
+    if (isDer || text.find("-----BEGIN ") == text.npos) return readOne(bytes);
 
     Certificates all;
     const osslwrap::Bio source(BIO_new_mem_buf(bytes.data(), static_cast<int>(bytes.size())));

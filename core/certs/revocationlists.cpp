@@ -1,6 +1,9 @@
 #include "core/certs/revocationlists.h"
 
+#include <openssl/x509v3.h>
+
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 #include "core/log/log.h"
@@ -42,6 +45,15 @@ bool RevocationList::isSignedBy(const crypto::x509Cert& authority) const {
     return answer->second;
 }
 
+bool RevocationList::covers(const crypto::x509Cert& certificate) const {
+    const osslwrap::Owned<ISSUING_DIST_POINT, ISSUING_DIST_POINT_free> part(
+        static_cast<ISSUING_DIST_POINT*>(X509_CRL_get_ext_d2i(
+            viewer.record(), NID_issuing_distribution_point, nullptr, nullptr)));
+    if (!part) return true;
+    const bool isCA = certificate.isCA();
+    return part->onlyattr <= 0 && !(isCA && part->onlyuser > 0) && !(!isCA && part->onlyCA > 0);
+}
+
 bool RevocationList::revokes(const crypto::x509Cert& certificate) const {
     X509_REVOKED* entry = nullptr;
     return viewer.isValid() &&
@@ -76,25 +88,30 @@ Origin findOrigin(const RevocationList& list, const Authorities& authorities) {
     return origin;
 }
 
-std::shared_ptr<const RevocationList> newestList(const crypto::x509Cert& certificate,
-                                                 const crypto::x509Cert* issuer,
-                                                 const Authorities& authorities,
-                                                 std::optional<std::uint32_t> allowedDays) {
+RevocationLists findLists(const crypto::x509Cert& certificate, const crypto::x509Cert* issuer,
+                          const Authorities& authorities,
+                          std::optional<std::uint32_t> allowedDays) {
     const X509_NAME* const name =
         issuer ? issuer->getRawIssuerName() : X509_get_issuer_name(certificate.record());
-    std::shared_ptr<const RevocationList> newest;
-    std::pair<bool, std::time_t> best;
-    for (const auto& [index, list] : storedLists()) {
-        if (!list->viewer.isValid() || X509_NAME_cmp(list->issuer(), name) != 0 ||
-            findOrigin(*list, authorities) == Origin::Forged ||
-            (allowedDays && checkDates(list->properties, *allowedDays) != 0))
-            continue;
-        const std::pair rank(issuer && list->isSignedBy(*issuer), list->properties.validFrom);
-        if (newest && rank < best) continue;
-        newest = list;
-        best = rank;
-    }
-    return newest;
+    RevocationLists lists;
+    for (const auto& [index, list] : storedLists())
+        if (list->viewer.isValid() && X509_NAME_cmp(list->issuer(), name) == 0 &&
+            list->covers(certificate) && findOrigin(*list, authorities) != Origin::Forged &&
+            (!allowedDays || checkDates(list->properties, *allowedDays) == 0))
+            lists.push_back(list);
+    std::ranges::reverse(lists);  // of two with the same date, the one stored last goes first
+    std::ranges::stable_sort(lists, std::greater(), [&](const auto& list) {
+        return std::pair(issuer && list->isSignedBy(*issuer), list->properties.validFrom);
+    });
+    return lists;
+}
+
+bool isRevoked(const crypto::x509Cert& certificate, const RevocationLists& lists) {
+    return std::ranges::any_of(lists, [&](const auto& list) {
+        return (list->properties.validFrom >= lists.front()->properties.validFrom ||
+                checkDates(list->properties, 0) == 0) &&
+               list->revokes(certificate);
+    });
 }
 
 int checkDates(const UserInterface::CertProps& list, std::uint32_t allowedDays) {

@@ -25,6 +25,8 @@ public:
     const X509_NAME* issuer() const { return X509_CRL_get_issuer(viewer.record()); }
     /// Remembers the answer: verifying a long list takes long.
     bool isSignedBy(const crypto::x509Cert& authority) const;
+    /// An authority may have one list for users and another one for authorities.
+    bool covers(const crypto::x509Cert& certificate) const;
     /// By serial number; an entry counts once its date is over.
     bool revokes(const crypto::x509Cert& certificate) const;
 
@@ -44,13 +46,16 @@ enum class Origin {
 };
 Origin findOrigin(const RevocationList& list, const Authorities& authorities);
 
-/// The newest list that speaks for a certificate: of those that its issuer's key signed, else of
+/// The lists that speak for a certificate, newest first: those that its issuer's key signed, then
 /// those that another key of the same authority did. The issuer is null when it is unknown. With a
-/// number of days, only lists whose dates are right count. Null when there is none.
-std::shared_ptr<const RevocationList> newestList(const crypto::x509Cert& certificate,
-                                                 const crypto::x509Cert* issuer,
-                                                 const Authorities& authorities,
-                                                 std::optional<std::uint32_t> allowedDays = {});
+/// number of days, only lists whose dates are right count.
+using RevocationLists = std::vector<std::shared_ptr<const RevocationList>>;
+RevocationLists findLists(const crypto::x509Cert& certificate, const crypto::x509Cert* issuer,
+                          const Authorities& authorities,
+                          std::optional<std::uint32_t> allowedDays = {});
+/// Whether the first of them revokes the certificate, or another one that is newer or up to date:
+/// that of a new key may speak for older certificates, too.
+bool isRevoked(const crypto::x509Cert& certificate, const RevocationLists& lists);
 
 /// 0, -1211 when it is not valid yet, -1212 when it is out of date for more than the allowed days.
 int checkDates(const UserInterface::CertProps& list, std::uint32_t allowedDays);

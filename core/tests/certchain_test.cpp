@@ -102,6 +102,12 @@ TEST_F(CertChainTest, ANewerRevocationListReplacesTheOneOfTheSameKey) {
     EXPECT_EQ(store(CertStorage::Crls, old), 0);
     EXPECT_EQ(store(CertStorage::Crls, first), 0);
     EXPECT_THAT(stored(CertStorage::Crls), ElementsAre(first, twins));
+
+    // But it still tells more than an older one that is over, too.
+    const std::string older = root.revocationList({}, {-9 * day, -day});
+    open(CertStorage::Crls)->Replace(0, bytes(old));
+    EXPECT_EQ(store(CertStorage::Crls, older), 0);
+    EXPECT_THAT(stored(CertStorage::Crls), ElementsAre(old, twins));
 }
 
 TEST_F(CertChainTest, RevocationListsOfOthersAreRefused) {

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <openssl/x509v3.h>
 
+#include "common/base64.h"
 #include "core/certs/crlviewer.h"
 #include "core/config/config.h"
 #include "core/cryptoloader.h"
@@ -88,6 +89,42 @@ TEST_F(CertProcessorTest, OnlyListsOfTheIssuersKeyCount) {
     EXPECT_EQ(verify(user), -1025);
     EXPECT_EQ(verify("nothing"), -1024);
     EXPECT_EQ(ERR_peek_error(), 0u);  // a connection would take it for its own
+}
+
+TEST_F(CertProcessorTest, ListsOfTheSameAuthorityStandBesideEachOther) {
+    trust(root);
+    const Authority renewed("Root");  // with a new key, which also speaks for older certificates
+    trust(renewed);
+    const auto store = [&](const std::string& list) {
+        return processor(CertStorage::Crls).Add(bytes(list));
+    };
+    EXPECT_EQ(store(root.revocationList({}, {-3 * day, day})), 0);
+    EXPECT_EQ(store(renewed.revocationList({7}, {-day, day})), 1);
+    EXPECT_EQ(verify(root.issue("Ann", 7)), -1025);
+    EXPECT_EQ(verify(root.issue("Ann", 8)), 0);
+
+    // One list for users, another one for authorities
+    const auto only = [](const char* kind) {
+        return testbed::Extensions{{NID_issuing_distribution_point, kind}};
+    };
+    trust(middle);
+    const std::string user = middle.issue("Bob", 8);
+    EXPECT_EQ(store(middle.revocationList({}, {-60, day}, only("critical,onlyCA:TRUE"))), 2);
+    EXPECT_EQ(verify(user), -1210);
+    EXPECT_EQ(store(middle.revocationList({8}, {-day, day}, only("critical,onlyuser:TRUE"))), 3);
+    EXPECT_EQ(verify(user), -1025);
+    EXPECT_EQ(verify(middle.issue("Bob", 9)), 0);
+}
+
+TEST_F(CertProcessorTest, ACertificateIsCheckedItselfWhateverFollowsIt) {
+    trust(root);
+    put(CertStorage::Crls, root.revocationList({7}));
+    const std::string other = root.issue("Bob", 8);
+    const std::string pem =
+        "\n-----BEGIN CERTIFICATE-----\n" +
+        kvr::encode64({reinterpret_cast<const unsigned char*>(other.data()), other.size()}) +
+        "\n-----END CERTIFICATE-----\n";
+    EXPECT_EQ(verify(root.issue("Ann", 7) + pem), -1025);
 }
 
 TEST_F(CertProcessorTest, AuthoritiesCanBeRevokedToo) {
