@@ -1,11 +1,14 @@
 #include "testbed/machine/office.h"
 
+#include <cstdlib>
+#include <ctime>
 #include <memory>
 
 #include "core/certs/certchain.h"
 #include "core/certs/certprocessor.h"
 #include "core/config/config.h"
 #include "core/keys/keystorage.h"
+#include "core/request/entropyseed.h"
 #include "core/users/personals.h"
 #include "k4proto/keys/pkey_container.h"
 #include "testbed/keys/profiles.h"
@@ -109,6 +112,13 @@ void Office::storeProfiles(const std::string& user) const {
     store.GetParams(params);
     params.defAccount = password.name;
     store.SetParams(params);
+
+    // What the user would otherwise be asked to click for at the first start.
+    EntropySeedSettings randomness(user);
+    randomness.seed.resize(40);
+    arc4random_buf(randomness.seed.data(), randomness.seed.size());
+    randomness.timestamp = std::time(nullptr);
+    if (!randomness.save()) throw std::runtime_error("storing a seed fails");
 }
 
 }  // namespace testbed
