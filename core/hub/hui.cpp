@@ -46,7 +46,8 @@ std::shared_ptr<CmdIssuer> tlsGateways(HUI* owner) {
 
 HUI::HUI() {
     CryptoLoader::init();
-    bindtextdomain("kvr", KVR_LOCALES);
+    const char* const locales = secure_getenv("KVR_LOCALES");  // of a build that is not installed
+    bindtextdomain("kvr", locales ? locales : KVR_LOCALES);
 }
 
 HUI::~HUI() {

@@ -63,6 +63,7 @@ void enterOwnMachine(const std::vector<fs::path>& kept) {
     run("cp -a " + etc.inode() + "/. /etc");
     for (const Kept& one : needed) one.showAgain();
 
+    setenv("KVR_LOCALES", TESTBED_PROGRAMS "/../core/po/locale", 1);
     fs::remove_all("/etc/kvr");
     for (const char* store : {"ca", "crl", "tlsca"})
         fs::create_directories(fs::path("/etc/kvr/cert") / store);

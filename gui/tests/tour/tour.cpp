@@ -1,14 +1,15 @@
 // Shows the client around by itself: linked with the program's own sources, it uses the window with
 // mouse and keyboard, opens the tunnel of each stored profile, and photographs what people see.
 //
-// TOUR names the folder for the pictures. The program ends with 0 when a ping came back through every
-// tunnel.
+// TOUR names the folder for the pictures. The program ends with 0 when a ping came back through
+// every tunnel.
 #include <QCoreApplication>
 #include <QDir>
 #include <QGuiApplication>
 #include <QLocale>
 #include <QProcess>
 #include <QQuickWindow>
+#include <QScreen>
 #include <QTest>
 #include <QTimer>
 #include <cstdio>
@@ -41,21 +42,31 @@ QQuickWindow& mainWindow() {
 class Tour {
 public:
     void run() {
-        hand_.awaits("K3");  // the last of the profiles
-        QTest::qWait(500);
-        for (const char* profile : {"Password", "Certificate", "K3"}) connect(profile);
-        photographAll("light");
-        hand_.press(text("Change theme", "Сменить тему"));
-        photographAll("dark");
+        try {
+            show();
+        } catch (const std::exception&) {
+            QGuiApplication::primaryScreen()->grabWindow(0).save(path("failure"));
+            throw;
+        }
     }
 
 private:
+    void show() {
+        hand_.awaits("K3");  // the last of the profiles
+        for (const char* profile : {"Password", "Certificate", "K3"}) connect(profile);
+        for (int i = 0; i < 2; ++i) {
+            photographAll();
+            hand_.press(text("Change theme", "Сменить тему"));
+        }
+    }
+
     void connect(const char* profile) {
         std::printf("  %s: ", profile);
         std::fflush(stdout);
         hand_.press(profile);
         hand_.press(text("Connect", "Подключить"));
-        demand(hand_.awaits(text("Connected to %1", "Подключено: %1").arg(profile)), "no connection");
+        demand(hand_.awaits(text("Connected to %1", "Подключено: %1").arg(profile)),
+               "no connection");
         QProcess ping;
         ping.start("ping", {"-c", "1", "-W", "3", "10.8.0.1"});
         while (!ping.waitForFinished(0) && ping.state() != QProcess::NotRunning) QTest::qWait(10);
@@ -63,11 +74,21 @@ private:
         std::puts("connected, a ping came back");
         if (QString(profile) == "Password") photograph("connected");
         hand_.press(text("Disconnect", "Отключить"));
+        screentest::Hand(question()).press(text("Disconnect", "Отключить"));
         demand(hand_.awaits(text("Not connected", "Не подключено")), "the tunnel stays");
     }
 
-    void photographAll(const QString& theme) {
-        theme_ = theme;
+    /// Some questions have a window of their own.
+    static QQuickWindow& question() {
+        for (int waited = 0; waited < 5000; waited += 50) {
+            if (auto* window = qobject_cast<QQuickWindow*>(QGuiApplication::modalWindow()))
+                return *window;
+            QTest::qWait(50);
+        }
+        throw std::runtime_error("no question");
+    }
+
+    void photographAll() {
         photograph("profiles");
         hand_.press("Password");
         hand_.press(text("Edit", "Изменить"));
@@ -86,15 +107,18 @@ private:
 
     void photograph(const QString& name) {
         QTest::qWait(600);  // until nothing moves
-        const QString language = text("en", "ru");
-        const QString file = QString("%1-%2-%3.png").arg(name, theme_, language);
-        demand(window_.grabWindow().save(QDir(qEnvironmentVariable("TOUR")).filePath(file)),
-               "a picture cannot be written");
+        demand(window_.grabWindow().save(path(name)), "a picture cannot be written");
+    }
+
+    QString path(const QString& name) {
+        const bool isDark = hand_.isChecked(text("Change theme", "Сменить тему"));
+        const QString file =
+            QString("%1-%2-%3.png").arg(name, isDark ? "dark" : "light", text("en", "ru"));
+        return QDir(qEnvironmentVariable("TOUR")).filePath(file);
     }
 
     QQuickWindow& window_ = mainWindow();
     screentest::Hand hand_{window_};
-    QString theme_ = "light";
 };
 
 void start() {
