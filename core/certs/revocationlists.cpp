@@ -79,13 +79,23 @@ std::vector<ParsedStore<RevocationList>::Entry> storedLists() {
 
 Origin findOrigin(const RevocationList& list, const Authorities& authorities) {
     if (!list.viewer.isValid() || list.viewer.isDelta()) return Origin::Forged;
-    auto origin = Origin::Unknown;
-    for (const auto& authority : authorities) {
-        if (X509_NAME_cmp(authority->name(), list.issuer()) != 0) continue;
-        if (list.isSignedBy(authority->certificate())) return Origin::Issuer;
-        origin = Origin::Forged;
-    }
-    return origin;
+    const auto judge = [&](auto isIssuer) {
+        auto origin = Origin::Unknown;
+        for (const auto& authority : authorities) {
+            if (!isIssuer(*authority)) continue;
+            if (list.isSignedBy(authority->certificate())) return Origin::Issuer;
+            origin = Origin::Forged;
+        }
+        return origin;
+    };
+    const auto origin = judge([&](const Authority& authority) {
+        return X509_NAME_cmp(authority.name(), list.issuer()) == 0;
+    });
+    if (origin != Origin::Unknown) return origin;
+    // Nor may it pass for an authority's because both names read the same.
+    return judge([&](const Authority& authority) {
+        return UserInterface::CertProps(authority.certificate()).subject == list.properties.issuer;
+    });
 }
 
 RevocationLists findLists(const crypto::x509Cert& certificate, const crypto::x509Cert* issuer,

@@ -20,6 +20,23 @@ namespace {
 constexpr std::time_t day = 24 * 60 * 60;
 const testbed::Extensions withPoint{{NID_crl_distribution_points, "URI:http://ca/list.crl"}};
 
+/// The list under a name that reads like its issuer's, as nobody shows the attribute added.
+std::string withSerialNumber(const std::string& list) {
+    const CrlViewer viewer(list.data(), static_cast<unsigned>(list.size()));
+    X509_CRL* const changed = viewer.record();
+    const std::unique_ptr<X509_NAME, void (*)(X509_NAME*)> name(
+        X509_NAME_dup(X509_CRL_get_issuer(changed)), X509_NAME_free);
+    X509_NAME_add_entry_by_NID(name.get(), NID_serialNumber, MBSTRING_ASC,
+                               reinterpret_cast<const unsigned char*>("1"), 1, -1, 0);
+    X509_CRL_set_issuer_name(changed, name.get());
+    X509_CRL_sort(changed);  // to be encoded anew
+    unsigned char* der = nullptr;
+    const int length = i2d_X509_CRL(changed, &der);
+    const std::string bytes(der, der + length);
+    OPENSSL_free(der);
+    return bytes;
+}
+
 class CertProcessorTest : public CertStores {
 protected:
     CertProcessor processor(CertStorage::CertType type) { return CertProcessor(&*context, type); }
@@ -215,6 +232,7 @@ TEST_F(CertProcessorTest, RevocationListsHaveAStatusOfTheirOwn) {
         {Authority("Root").revocationList({}), -1213},
     };
     auto lists = processor(CertStorage::Crls);
+    EXPECT_EQ(lists.getCrlStatus(bytes(withSerialNumber(cases[2].list))), -1213);
     for (const auto& [list, status] : cases) EXPECT_EQ(lists.getCrlStatus(bytes(list)), status);
 
     settings(R"({"crl_allowed_expiration_days": 2})");
