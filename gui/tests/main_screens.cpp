@@ -10,6 +10,7 @@
 #include "gui/shared/language.h"
 #include "gui/tests/doubles/screens.h"
 #include "qmlkit/languagechooser.h"
+#include "qmlkit/screentest/hand.h"
 #include "qmlkit/screentest/screentest.h"
 
 namespace {
@@ -32,7 +33,13 @@ TEST(MainWindow, HasNoFaults) {
         const std::string faults = inspector.look(shown, picture);
         EXPECT_TRUE(faults.empty()) << picture << '\n' << faults;
     };
-    screens.window().show();
+    // A question that comes before anybody has opened the window.
+    screens.executor.ask("getNewPassword", {"Set a new password", "Change password", "ivanov"});
+    look("new-password");
+    screentest::Hand(screens.window())
+        .press(screentest::isRussian() ? "Требования к паролю" : "Password requirements");
+    look("password-requirements");
+    screens.executor.answer();
     look("profiles");
 
     screens.executor.set("currentConnection", "Офис Москва");
@@ -46,7 +53,6 @@ TEST(MainWindow, HasNoFaults) {
     const std::tuple<const char*, const char*, QVariantList> questions[] = {
         {"user-password", "getPasswordCustom", {"Enter password", "", true, "Login", "ivanov", 5}},
         {"wrong-password", "getPasswordCustom", {"Enter password", "", true, "Login", "ivanov", 3}},
-        {"new-password", "getNewPassword", {"Set a new password", "Change password", "ivanov"}},
         {"pin", "getPin", {"Rutoken 0821"}},
         {"string", "getPassword", {"Password", "Enter the password of the file", true, true, ""}},
         {"key-password", "getCertificatePassword", {"Enter password", "", true, "", "ivanov", 3}},

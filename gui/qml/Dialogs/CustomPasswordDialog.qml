@@ -46,6 +46,7 @@ TWPopup {
         passwordErrorMessage = passwordValue = confirmation.text = prompt = ""
         store.checked = false
         tryCount = 5
+        rules.close()
     }
 
     customContentItem: ColumnLayout {

@@ -33,8 +33,8 @@ T.Popup {
     signal escaped()
 
     parent: T.Overlay.overlay
-    x: parent ? Math.round((parent.width - width) / 2) : 0
-    y: parent ? Math.round((parent.height - height) / 2) : 0
+    anchors.centerIn: parent
+    width: implicitWidth  // not only once it opens
     implicitWidth: Math.max(440, customContentItem ? customContentItem.implicitWidth + 48 : 0)
     implicitHeight: Math.min(page.implicitHeight, parent ? parent.height - 32 : Infinity)
     modal: true
@@ -79,9 +79,10 @@ T.Popup {
         Keys.onUpPressed: mark.decrease()
         Keys.onDownPressed: mark.increase()
 
+        // Heights follow from widths: these come from the pop-up, not from what it makes of the heights.
         TWText {
             id: header
-            width: parent.width
+            width: control.width
             height: text ? implicitHeight : 12
             padding: 24
             bottomPadding: 0
@@ -92,7 +93,8 @@ T.Popup {
         Item {
             id: body
             anchors { top: header.bottom; bottom: footer.top; topMargin: 12; bottomMargin: 12 }
-            anchors { left: parent.left; right: parent.right; leftMargin: 24; rightMargin: 24 }
+            x: 24
+            width: control.width - 48
             implicitHeight: control.contentType === TWPopupContentType.Text ? message.implicitHeight
                           : control.customContentItem ? control.customContentItem.implicitHeight : 0
 
