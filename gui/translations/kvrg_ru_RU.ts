@@ -905,10 +905,6 @@ To modify the data, click &quot;Back&quot;</source>
         <source>Choose certificate for connect to the secured resource</source>
         <translation>Выберите сертификат для подключения к защищённому ресурсу</translation>
     </message>
-    <message>
-        <source>Certificate</source>
-        <translation>Сертификат</translation>
-    </message>
 </context>
 <context>
     <name>ImportResult</name>
@@ -1302,14 +1298,6 @@ To modify the data, click &quot;Back&quot;</source>
     <message>
         <source>Edit profile</source>
         <translation>Изменение профиля</translation>
-    </message>
-    <message>
-        <source>Profile saving</source>
-        <translation>Сохранение профиля</translation>
-    </message>
-    <message>
-        <source>Profile name or access server address is required</source>
-        <translation>Укажите имя профиля или адрес сервера доступа</translation>
     </message>
     <message>
         <source>Use as default</source>
@@ -2248,14 +2236,6 @@ To modify the data, click &quot;Back&quot;</source>
     <message>
         <source>Address</source>
         <translation>Адрес</translation>
-    </message>
-    <message>
-        <source>Address does not match required format</source>
-        <translation>Адрес указан в неверном формате</translation>
-    </message>
-    <message>
-        <source>Address can not be empty</source>
-        <translation>Укажите адрес</translation>
     </message>
     <message>
         <source>Port</source>

@@ -11,7 +11,7 @@ TWPanel {
 
     property int modelIndex: -1  // of the profile, or -1 for a new one
     readonly property bool isNew: modelIndex < 0
-    readonly property string profileName: nameField.text.trim() || firstAddress
+    readonly property string profileName: nameField.name || firstAddress
     readonly property string firstAddress: servers.firstAddress
     readonly property int transportProtocol: isK3 ? protocol.currentIndex : Executor.TCP
 
@@ -81,8 +81,6 @@ TWPanel {
     }
 
     function save() {
-        if (!profileName)
-            return mainWindow.tell(qsTr("Profile saving"), qsTr("Profile name or access server address is required"))
         var name = profileName
         if (!profilesModel.set(modelIndex, parameters())) return
         if (useAsDefault.checked && !(record.isDefault && !isNew)) {
@@ -109,14 +107,11 @@ TWPanel {
         FormRow {
             text: qsTr("Name")
             controlWidth: 330
-            TWTextField {
+            // Only new profiles follow their address.
+            NameField {
                 id: nameField
+                address: isNew ? firstAddress : ""
                 placeholderText: firstAddress
-                validator: RegExpValidator {
-                    regExp: /([a-zA-Zа-яА-ЯёЁ0-9"!#$'*,./=?[\]«»_|-]+\s)*[a-zA-Zа-яА-ЯёЁ0-9"!#$'*,./=?[\]«»_|-]+/
-                }
-                textFieldItem.maximumLength: 64
-                onActiveFocusChanged: if (!activeFocus) text = text.trim()
             }
         }
         FormRow {
@@ -206,8 +201,7 @@ TWPanel {
         id: footer
         firstButton {
             text: isNew ? qsTr("Create") : qsTr("Save")
-            enabled: (nameField.text.trim() ? nameField.acceptableInput : firstAddress)
-                     && (byCertificate || login.text.trim())
+            enabled: profileName && (byCertificate || login.text.trim())
         }
         onAccepted: save()
         onRejected: close()

@@ -3,16 +3,12 @@ import QtQuick.Layouts 1.15
 import twcomponents 2.0
 import QmlExecutor 1.0
 import "../Parts"
-import "../Parts/addresses.js" as Addresses
 
 // One address of a gateway.
 TWPanel {
-    id: dialog
-
     property Item servers  // the list it belongs to
     property int connectionIndex: -1  // of the address, or -1 for a new one
     readonly property bool isNew: connectionIndex < 0
-    property string acceptBtnText: isNew ? qsTr("Add") : qsTr("Save")
 
     function generateConnectionName(length) {
         var characters = "ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789", name = "Connection_"
@@ -24,7 +20,7 @@ TWPanel {
         var server = isNew ? { address: "", note: "",
                                port: servers.protocol === Executor.UDP ? Executor.UDPPort : Executor.TCPPort }
                            : servers.model.get(connectionIndex)
-        address.text = server.address
+        address.show(server.address)
         port.text = server.port
         note.text = server.note
         address.forceActiveFocus()
@@ -39,7 +35,7 @@ TWPanel {
     }
 
     function save() {
-        var server = { address: address.text.trim(), port: Number(port.text), note: note.text.trim() }
+        var server = { address: address.host, port: port.port, note: note.text.trim() }
         if (isTaken(server.address, server.port))
             return mainWindow.tell(qsTr("Information"), qsTr("The server with the specified parameters has already been added!"))
         server.protocol = servers.protocol
@@ -69,11 +65,8 @@ TWPanel {
         FormRow {
             text: qsTr("Address")
             controlWidth: 290
-            TWTextField {
+            AddressField {
                 id: address
-                readonly property bool isValid: Addresses.isHost(text.trim())
-                isError: !activeFocus && !isValid
-                errorMessage: text.trim() ? qsTr("Address does not match required format") : qsTr("Address can not be empty")
                 validator: RegExpValidator { regExp: /[a-zA-Z0-9.-]{0,128}/ }
             }
         }
@@ -95,7 +88,7 @@ TWPanel {
     }
     PanelFooter {
         firstButton {
-            text: acceptBtnText
+            text: isNew ? qsTr("Add") : qsTr("Save")
             enabled: address.isValid && port.isValid
         }
         onAccepted: save()
