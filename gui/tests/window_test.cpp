@@ -1,6 +1,7 @@
 // What the main window does, in front of doubles of everything behind it.
 #include <gmock/gmock.h>
 
+#include <QQmlProperty>
 #include <QTest>
 
 #include "gui/app/enums.h"
@@ -33,7 +34,14 @@ void settle(const Screens& screens) {
 
 class Window : public testing::Test {
 protected:
-    Window() { screens.window().show(); }
+    Window() {
+        // Nothing moves, so nothing has to be waited for.
+        for (QObject* child : screens.window().findChildren<QObject*>())
+            for (const char* transition : {"enter", "exit"})
+                if (child->inherits("QQuickPopup"))
+                    QQmlProperty::write(child, transition, QVariant::fromValue<QObject*>(nullptr));
+        screens.window().show();
+    }
 
     void press(Qt::Key key) {
         QTest::keyClick(&front(screens), key);
