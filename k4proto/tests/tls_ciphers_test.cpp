@@ -71,6 +71,17 @@ TEST_F(TlsCiphers, LeaveTheSuitesInTheirOrder) {
               suitesOf(makeContext(TLS_client_method(), Ciphers::engines)));
 }
 
+TEST_F(TlsCiphers, RefuseTheEnginesMacs) {
+    const std::array<unsigned char, 32> secret{};
+    const Owned<EVP_PKEY, EVP_PKEY_free> key(
+        EVP_PKEY_new_mac_key(tls::macKeyType(), nullptr, secret.data(), secret.size()));
+    const Owned<EVP_MD_CTX, EVP_MD_CTX_free> mac(EVP_MD_CTX_new());
+    EXPECT_LE(EVP_DigestSignInit(mac.get(), nullptr, EVP_get_digestbynid(NID_magma_mac), nullptr,
+                                 key.get()),
+              0);
+    ERR_clear_error();
+}
+
 /// A connection.
 class Link {
 public:

@@ -35,8 +35,10 @@ int numberOf(const Suite& suite) {
     return numberFor(suite.name, &suite - suites.data() + 1);
 }
 
-const Suite& suiteOf(int number) {
-    return *std::ranges::find(suites, number, numberOf);
+/// Null when the number is none of ours.
+const Suite* suiteOf(int number) {
+    const auto found = std::ranges::find(suites, number, numberOf);
+    return found == suites.end() ? nullptr : &*found;
 }
 
 // ---- ciphers
@@ -54,7 +56,7 @@ int startCipher(EVP_CIPHER_CTX* context, const unsigned char* key, const unsigne
     if (!key || !iv) return !key && !iv;  // they come together, or a call is for something else
     stopCipher(context);
     cipherIn(context) =
-        suiteOf(EVP_CIPHER_CTX_get_nid(context)).makeCipher(keyFrom(key), iv).release();
+        suiteOf(EVP_CIPHER_CTX_get_nid(context))->makeCipher(keyFrom(key), iv).release();
     return 1;
 }
 
@@ -142,9 +144,12 @@ int controlKey(EVP_PKEY_CTX* context, int type, int length, void* data) {
             operation.key = keyFrom(static_cast<const std::uint8_t*>(data));
             return 1;
         case EVP_PKEY_CTRL_MD: {
+            // The engine's, when others have put it back while a context was made
+            const Suite* const suite = suiteOf(EVP_MD_get_type(static_cast<EVP_MD*>(data)));
+            if (!suite) return 0;
             const auto key =
                 static_cast<const Key*>(EVP_PKEY_get0(EVP_PKEY_CTX_get0_pkey(context)));
-            operation.mac = suiteOf(EVP_MD_get_type(static_cast<EVP_MD*>(data))).makeMac(*key);
+            operation.mac = suite->makeMac(*key);
             return 1;
         }
         case EVP_PKEY_CTRL_DIGESTINIT:
