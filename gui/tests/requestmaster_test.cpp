@@ -59,6 +59,7 @@ TEST_F(Request, NeedsOnlyANameAndAPassword) {
     EXPECT_EQ(value("ksType"), "2");
     hand.press("Close");
     EXPECT_TRUE(QTest::qWaitFor([&] { return value("commonName").empty(); }));
+    EXPECT_EQ(value("keyPassword"), "");
     EXPECT_EQ(panel->property("state"), "close");
 }
 

@@ -43,7 +43,11 @@ TEST_F(ResourcesPage, AddsWhatIsNotThereYet) {
 
 TEST_F(ResourcesPage, EditsTheSameResourceAfterARefresh) {
     hand.press("Wiki");
+    const int host = model->roleNames().key("host");
+    const auto group = model->index(2, 0);
+    model->setData(model->index(0, 0, group), "wiki2.example.ru", host);
     hand.press("Edit");
+    EXPECT_EQ(hand.read("Address"), "wiki2.example.ru");
     EXPECT_FALSE(hand.canUse("Save"));
     model->refresh();
     hand.press("Favorite");

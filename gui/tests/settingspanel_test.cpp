@@ -74,6 +74,10 @@ TEST_F(Settings, SimplifiedModeStopsCheckingServersAndBack) {
     const QString check = "Verify the authenticity of certificates";
     hand.press("TLS");
     hand.press("Unlock settings");
+    hand.type("Connection timeout", "");
+    EXPECT_EQ(hand.read("Connection timeout"), "1");
+    hand.press(Qt::Key_Down);
+    EXPECT_EQ(hand.read("Connection timeout"), "999");
     hand.press("Simplified connection mode");
     hand.press("Yes");
     EXPECT_TRUE(QTest::qWaitFor([&] { return !hand.canUse(check); }));

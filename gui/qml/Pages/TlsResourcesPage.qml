@@ -32,6 +32,9 @@ Rectangle {
         return search(tlsResourcesModel.index(-1, 0))
     }
 
+    // As it is by now.
+    function current() { return tlsResourcesModel.getItem(indexOf(selected)) }
+
     function open(item) {
         if (item.type !== TlsResourcesModel.Server) resourcePanel.edit(item)
         else if (item.id !== 0) serverPanel.edit(item)
@@ -124,7 +127,7 @@ Rectangle {
                 text: qsTr("Edit")
                 iconItem.name: "base-actions_edit"
                 enabled: isServer || isOwn
-                onClicked: page.open(selected)
+                onClicked: page.open(current())
             }
             TWTButton {
                 text: qsTr("Delete")
@@ -142,7 +145,7 @@ Rectangle {
                 text: qsTr("Update configuration")
                 iconItem.name: "base-actions_refresh"
                 enabled: isServer
-                onClicked: Executor.checkConfigUpdateForServer(selected.host)
+                onClicked: Executor.checkConfigUpdateForServer(current().host)
             }
             TWDropDown {
                 type: TWButtonType.Inline

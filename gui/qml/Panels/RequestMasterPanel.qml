@@ -29,7 +29,8 @@ Wizard {
     function review() {
         container.save()
         storagesModel.pin = ""
-        check.dataCheckModel = subject.prepareForDataCheck().concat(provider.prepareForDataCheck(), container.prepareForDataCheck())
+        check.dataCheckModel = subject.prepareForDataCheck().concat(provider.prepareForDataCheck(),
+                                                                    container.prepareForDataCheck())
         goOn()
     }
 

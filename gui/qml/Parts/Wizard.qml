@@ -16,7 +16,6 @@ TWPanel {
     property string cancelText
 
     signal accepted()  // the step; goOn() leads to the next
-    signal returned()  // to the step before
     signal ended()
 
     function goOn() { progress.setCurrentIndex(neighbour(1)) }
@@ -75,7 +74,6 @@ TWPanel {
         onRejected: {
             if (wizard.step === 0) return wizard.askToCancel()
             progress.setCurrentIndex(wizard.neighbour(-1))
-            wizard.returned()
         }
     }
 }

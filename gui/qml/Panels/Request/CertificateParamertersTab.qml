@@ -69,7 +69,8 @@ TWScrollArea {
         Layout.fillWidth: true
         Layout.bottomMargin: 20
         wrapMode: Text.Wrap
-        text: qsTr("Please fill in all the required fields. Note that the data in all the fields \nmust be official without abbreviations")
+        text: qsTr("Please fill in all the required fields. Note that the data in all the fields \n"
+                   + "must be official without abbreviations")
     }
     FormRow {
         text: qsTr("Subejct type")

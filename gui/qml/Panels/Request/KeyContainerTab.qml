@@ -57,7 +57,7 @@ TWScrollArea {
         hasForm.checked = false
         base64.checked = true
         var properties = ["KcName", "RequestFileName", "PrintableForm", "PemForm", "KsType", "KsPath", "RutokenPin",
-                          "PrintableFormName"]
+                          "KeyPassword", "PrintableFormName"]
         properties.forEach(function(property) { requestModel["reset" + property]() })
     }
 

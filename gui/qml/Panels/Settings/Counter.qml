@@ -34,7 +34,7 @@ RowLayout {
         validator: IntValidator { bottom: 0; top: row.to }
         Accessible.name: row.text
         onTextEdited: {
-            set(Number(text))
+            set(Math.max(from, Number(text)))
             text = value
         }
         onCounterIncreasePressed: set(value + 1)

@@ -10,7 +10,9 @@ TWScrollArea {
     property var controls: ({})  // by the source's property; what they hold is their value
     property var stored: ({})    // what the source had
     property bool lockSettings: true  // those that only an administrator may change
-    readonly property bool hasChanges: Object.keys(stored).some(function(name) { return controls[name].value !== stored[name] })
+    readonly property bool hasChanges: Object.keys(stored).some(isChanged)
+
+    function isChanged(name) { return controls[name].value !== stored[name] }
 
     function read(name) { return source[name] }
     function write(name, value) { source[name] = value }

@@ -112,7 +112,8 @@ SettingsTab {
                 }
                 checked = false
                 mainWindow.confirm(qsTr("Simplified connection mode"),
-                                   qsTr("Enabling simplified connection mode will result in lower security level! Are you sure you want to enable it?"),
+                                   qsTr("Enabling simplified connection mode will result in lower security level! "
+                                        + "Are you sure you want to enable it?"),
                                    qsTr("Yes"),
                                    function() {
                                        wasChecking = checking.checked

@@ -85,6 +85,7 @@ EntropyModel {
     function resetKcName() { kcName = "" }
     function resetRequestFileName() { requestFileName = "" }
     function resetKsPath() { ksPath = "" }
+    function resetKeyPassword() { keyPassword = "" }
     function resetRutokenPin() { rutokenPin = "" }
     function resetPrintableFormName() { printableFormName = "" }
     function resetESignature() { eSignature = true }
