@@ -201,7 +201,11 @@ T.ApplicationWindow {
                 TWSegmentTitle { text: qsTr("Certificates") }
             }
             Item { Layout.fillWidth: true }
-            Protection { Layout.rightMargin: 16 }
+            Protection {
+                Layout.fillWidth: true
+                Layout.maximumWidth: implicitWidth
+                Layout.rightMargin: 16
+            }
             TWThemeSwitch {
                 id: themeSwitch
                 text: qsTr("Change theme")

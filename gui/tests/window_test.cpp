@@ -44,7 +44,7 @@ protected:
     }
 
     void press(Qt::Key key) {
-        QTest::keyClick(&front(screens), key);
+        screentest::Hand(front(screens)).press(key);
         settle(screens);
     }
 
@@ -121,7 +121,7 @@ TEST_F(Window, EveryQuestionGetsOneAnswer) {
         SCOPED_TRACE(question.signal);
         ask(question);
         for (const char* letter = question.typed; *letter; ++letter)
-            QTest::keyClick(&front(screens), *letter);
+            screentest::Hand(front(screens)).press(QTest::asciiToKey(*letter));
         press(Qt::Key_Return);
         EXPECT_EQ(screens.executor.takeCalls(), question.answer);
 

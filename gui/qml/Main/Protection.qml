@@ -1,4 +1,5 @@
 import QtQuick 2.15
+import QtQuick.Layouts 1.15
 import twcomponents 2.0
 import Enums 1.0
 import QmlExecutor 1.0
@@ -45,42 +46,37 @@ Rectangle {
         property bool isOver: false
     }
 
-    implicitWidth: row.width + 24
+    implicitWidth: row.implicitWidth + 24
     implicitHeight: 32
     radius: 16
     color: isConnected ? ThemeState.currentTheme.good : ThemeState.currentTheme.hover
 
-    Row {
+    RowLayout {
         id: row
-        x: 12
-        height: parent.height
+        anchors { fill: parent; leftMargin: 12; rightMargin: 12 }
         spacing: 8
 
         TWIcon {
-            anchors.verticalCenter: parent.verticalCenter
-            width: 20
-            height: 20
+            Layout.preferredWidth: 20
+            Layout.preferredHeight: 20
             source: "qrc:/icons/icons_2.0/24x24/base/base_shield.svg"
             color: sign.isOff ? ThemeState.currentTheme.muted : sign.ink
         }
         TWText {
-            anchors.verticalCenter: parent.verticalCenter
-            width: Math.min(implicitWidth, 280)
+            Layout.fillWidth: true
             elide: Text.ElideRight
             font.weight: Font.DemiBold
             color: sign.ink
             text: sign.tell(sign.state)
         }
         TWText {
-            anchors.verticalCenter: parent.verticalCenter
-            width: Math.min(implicitWidth, 280)
+            Layout.fillWidth: true
             visible: sign.canCancel && patience.isOver && sign.step
             elide: Text.ElideRight
             color: ThemeState.currentTheme.muted
             text: sign.step
         }
         TWButton {
-            anchors.verticalCenter: parent.verticalCenter
             visible: sign.canCancel
             type: TWButtonType.LinkAccent
             text: qsTr("Cancel")

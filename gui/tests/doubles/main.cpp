@@ -20,6 +20,10 @@ int main(int count, char** values) {
 
     Screens screens;
     screens.window().show();
+    while (!arguments.empty() && arguments.first().contains('=')) {
+        const QString setting = arguments.takeFirst();
+        screens.executor.set(setting.section('=', 0, 0).toUtf8(), setting.section('=', 1));
+    }
     if (!arguments.empty()) {
         const QByteArray signal = arguments.takeFirst().toUtf8();
         QVariantList given;
