@@ -14,6 +14,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <stdexcept>
+#include <thread>
 
 #include "core/log/log.h"
 
@@ -81,8 +82,8 @@ bool UnixSocket::ownsPath() const {
 }
 
 void UnixSocket::setTimeout(unsigned int milliseconds) {
+    timeout_ = std::chrono::milliseconds(milliseconds);
     const timeval time{milliseconds / 1000, milliseconds % 1000 * 1000};
-    setsockopt(fd_, SOL_SOCKET, SO_SNDTIMEO, &time, sizeof time);
     setsockopt(fd_, SOL_SOCKET, SO_RCVTIMEO, &time, sizeof time);
 }
 
@@ -91,6 +92,7 @@ void UnixSocket::trustServiceOnly() {
 }
 
 void UnixSocket::shutdown() {
+    ended_ = true;
     ::shutdown(fd_, SHUT_RD);
 }
 
@@ -111,21 +113,28 @@ int UnixSocket::sendTo(Container& data, const std::string& path) const {
     return sent;
 }
 
+/// A peer may be there and not read. Nothing could end the system's own wait for it.
 int UnixSocket::sendChunks(const Container& data, const std::string& path) const {
+    using Clock = std::chrono::steady_clock;
     sockaddr_un address;
     setPath(address, path);
     std::span<const unsigned char> rest(data.buffer);
-    while (!rest.empty()) {
+    auto start = Clock::now();
+    while (!rest.empty() && !ended_) {
         const std::size_t size = std::min(rest.size(), largestDatagram);
-        if (sendto(fd_, rest.data(), size, 0, generic(address), sizeof address) >= 0) {
+        if (sendto(fd_, rest.data(), size, MSG_DONTWAIT, generic(address), sizeof address) >= 0) {
             rest = rest.subspan(size);
+            start = Clock::now();
             continue;
         }
         const int error = errno;
         if (error == EINTR) continue;
-        // The peer is there, but does not read.
-        if (error == EAGAIN) kvr::log::error("%s:%d") % std::strerror(error) % error;
-        break;
+        if (error != EAGAIN) break;
+        if (timeout_.count() && Clock::now() - start >= timeout_) {
+            kvr::log::error("%s:%d") % std::strerror(error) % error;
+            break;
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
     return static_cast<int>(data.buffer.size() - rest.size());
 }

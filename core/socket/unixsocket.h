@@ -5,6 +5,8 @@
 
 #include <sys/types.h>
 
+#include <atomic>
+#include <chrono>
 #include <span>
 #include <string>
 
@@ -28,7 +30,7 @@ public:
     void setTimeout(unsigned int milliseconds);
     /// From now on only peers that run as root or as this process's user are sent to and heard.
     void trustServiceOnly();
-    /// Ends every receive and wait, those in progress and all later ones.
+    /// Ends every send, receive and wait, those in progress and all later ones.
     void shutdown();
 
     /// Masks `data` in place and sends it, in as many datagrams as it takes. Answers the bytes
@@ -71,4 +73,6 @@ private:
     dev_t device_ = 0;  // with the inode: the file that binding made
     ino_t inode_ = 0;
     bool trustedOnly_ = false;
+    std::chrono::milliseconds timeout_{0};  // none
+    std::atomic<bool> ended_ = false;
 };

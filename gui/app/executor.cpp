@@ -42,6 +42,7 @@ Executor::Executor()
            .tick = [this] { announce(&Executor::checkAgainstCrlModeChanged); }},
           questions_) {
     username = getRealUserName();
+    sending_.setMaxThreadCount(1);  // keeps the order
     cancelling_.setInterval(100);
     connect(&cancelling_, &QTimer::timeout, this, [this] {
         if (!tunnels_.insist()) cancelling_.stop();
@@ -59,7 +60,9 @@ void Executor::onApplicationInitialized() {
 
 void Executor::stop() {
     questions_.close();
+    sending_.waitForDone(100);  // what has been said still reaches a service that listens
     closeCmdIface();
+    sending_.waitForDone();
     tunnels_.stop();
 }
 

@@ -11,6 +11,7 @@
 #include <QByteArray>
 #include <QObject>
 #include <QString>
+#include <QThreadPool>
 #include <QTimer>
 #include <functional>
 #include <memory>
@@ -224,6 +225,7 @@ private:
                     const std::function<void()>& show);
 
     // executor_tls.cpp
+    void sendToTls(const Message& message) const;
     void sendToTls(int type, std::string_view payload = {}) const;
     void sendCurrentLocale();
 
@@ -237,6 +239,7 @@ private:
     Questions questions_;
     Tunnels tunnels_;
     QTimer cancelling_;
+    mutable QThreadPool sending_;  // to the service for TLS gateways, which may not read
 
     // For the GUI thread
     TestConnection testConnection_;

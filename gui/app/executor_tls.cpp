@@ -9,13 +9,17 @@
 #include "gui/app/executor.h"
 #include "gui/shared/texts.h"
 
+void Executor::sendToTls(const Message& message) const {
+    sending_.start([issuer = tlsIssuer, message] { issuer->Send(message); });
+}
+
 void Executor::sendToTls(int type, std::string_view payload) const {
-    tlsIssuer->Send(Message(type, payload));
+    sendToTls(Message(type, payload));
 }
 
 void Executor::setTlsUserCert(int index) const {
     kvr::log::info("Index of resource certificate selected by user: %d") % index;
-    tlsIssuer->Send(Message(MessageType::TlsUserCert).add(index));
+    sendToTls(Message(MessageType::TlsUserCert).add(index));
 }
 
 void Executor::setProxyCredentialsData(const QString& domain, const QString& login,

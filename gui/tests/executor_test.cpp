@@ -284,4 +284,19 @@ TEST_F(ExecutorTest, NothingHoldsUpTheEnd) {
     EXPECT_TRUE(lock.tryAcquire()) << "other programs can go on";
 }
 
+TEST_F(ExecutorTest, AServiceThatReadsNothingHoldsUpNobody) {
+    // The system keeps some datagrams for it; who sends more has to wait.
+    UnixSocket tunnels("/tmp/kvrcmdm.soc"), gateways("/tmp/kvrtlscmdm.soc"), filler("");
+    filler.setTimeout(1);
+    for (Container data; data.Init(1), filler.sendTo(data, tunnels.path()) == 1;) {
+    }
+    executor_->onApplicationInitialized();  // asks for the state of the tunnels
+
+    const auto start = std::chrono::steady_clock::now();
+    for (int i = 0; i < 20; ++i) executor_->checkConfigUpdate();
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 100ms) << "the window is frozen";
+    Executor::deleteInstance();
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 1s) << "the program does not end";
+}
+
 }  // namespace
