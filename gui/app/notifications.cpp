@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 #include <QDBusConnection>
+#include <QDBusError>
 #include <QDBusMessage>
 #include <QDBusPendingCallWatcher>
 #include <QDBusPendingReply>
@@ -16,13 +17,15 @@ constexpr int displayTime = 30000;  // milliseconds
 /// Calls the desktop's service. The reply may be an error.
 void call(QObject* context, const QString& method, const QVariantList& arguments,
           const std::function<void(const QDBusMessage& reply)>& then) {
+    const QDBusConnection bus = QDBusConnection::sessionBus();
+    // Such a call would never end.
+    if (!bus.isConnected()) return then(QDBusMessage::createError(QDBusError::Disconnected, {}));
     const QString service = "org.freedesktop.Notifications";
     QDBusMessage message =
         QDBusMessage::createMethodCall(service, "/org/freedesktop/Notifications", service, method);
     message.setArguments(arguments);
     constexpr int patience = 5000;  // the call may have to start the service
-    auto* const pending = new QDBusPendingCallWatcher(
-        QDBusConnection::sessionBus().asyncCall(message, patience), context);
+    auto* const pending = new QDBusPendingCallWatcher(bus.asyncCall(message, patience), context);
     QObject::connect(pending, &QDBusPendingCallWatcher::finished, context, [pending, then] {
         pending->deleteLater();
         then(pending->reply());
