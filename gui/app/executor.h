@@ -51,6 +51,7 @@ public:
 
     // --- The tunnel. These return at once.
 
+    /// Nothing any more once the program ends.
     void ExecuteConnect(const std::string& profile, const KvrSecContainer& password,
                         const KvrSecContainer& pin, bool storePassword, bool storePin,
                         int connectionIndex);  // -1: any address of the profile
@@ -214,6 +215,7 @@ private:
     std::string askNewKeyPassword(const std::string& container);
     int changeKeyPassword(ParameterBag& bag, const std::string& password);
     void tellOfKeyPassword(int result);
+    void tell(const std::string& text, int priority);
 
     // What an import still needs (executor_import.cpp)
     int fillImportedProfileParams(ParameterBag& bag, unsigned int wanted) override;

@@ -29,7 +29,7 @@ void Executor::offerNewKeyPassword(const std::string& profile) {
         return;
     }
     passwordAnswerState = KeyPasswordChangeDeclined;
-    displayMessage(kvr::messages::key_password_not_updated(), warning);
+    tell(kvr::messages::key_password_not_updated(), warning);
 }
 
 void Executor::updateKeyPasswdOnRequest(const std::string& profile) {
@@ -49,7 +49,6 @@ void Executor::updateKeyPasswdOnRequest(const std::string& profile) {
         result = changeKeyPassword(bag, password);
         if (result) answerPassword.store({});
     }
-    // The service waits, the user may take time to read.
     passwordAnswerState = result ? KeyPasswordChangeDeclined : KeyPasswordChanged;
     tellOfKeyPassword(result);
 }
@@ -89,11 +88,16 @@ int Executor::changeKeyPassword(ParameterBag& bag, const std::string& password) 
     return SendCommand(Command::ChangeKeyPassword, bag);
 }
 
+/// The user may take time to read. The service waits for the password and has more to say.
+void Executor::tell(const std::string& text, int priority) {
+    questions_.post<answer::Consent>([=, this] { emit showMessage(qt(text), priority); });
+}
+
 void Executor::tellOfKeyPassword(int result) {
     if (result == 0)
-        displayMessage(kvr::messages::key_password_updated(), information);
+        tell(kvr::messages::key_password_updated(), information);
     else
-        displayMessage(std::string(kvr::messages::key_password_update_failed()) + ": " +
-                           kvr::messages::titled_error_string(result),
-                       warning);
+        tell(std::string(kvr::messages::key_password_update_failed()) + ": " +
+                 kvr::messages::titled_error_string(result),
+             warning);
 }
