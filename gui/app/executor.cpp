@@ -79,6 +79,7 @@ int Executor::run(const std::function<int()>& work) {
 void Executor::ExecuteConnect(const std::string& profile, const KvrSecContainer& password,
                               const KvrSecContainer& pin, bool storePassword, bool storePin,
                               int connectionIndex) {
+    if (questions_.isClosed()) return;
     lastAddress_.clear();
     tunnels_.connect({.profile = profile,
                       .password = password,

@@ -1,7 +1,7 @@
 #include "gui/app/qmlexecutor.h"
 
 #include <QCoreApplication>
-#include <QTimer>
+#include <chrono>
 
 #include "core/log/log.h"
 #include "core/messages/messages.h"
@@ -18,6 +18,11 @@ QmlExecutor* QmlExecutor::instance() {
 }
 
 QmlExecutor::QmlExecutor() : executor_(Executor::instance()) {
+    autoConnecting_->setSingleShot(true);
+    autoConnecting_->setInterval(std::chrono::seconds(5));
+    connect(autoConnecting_, &QTimer::timeout, this, [this] {
+        if (autoConnect_) connectWithDefaultProfile();
+    });
     listen();
     refreshGUISettings();
     onCheckAgainstCrlModeChanged();
@@ -78,6 +83,8 @@ void QmlExecutor::listen() {
 }
 
 void QmlExecutor::onChangeConnectState(int state) {
+    // Whoever has ended a tunnel meanwhile does not want another one.
+    if (state != Enums::STATE_FREE) autoConnecting_->stop();
     if (std::exchange(connectionState_, state) != state) emit connectStateChanged(state);
 }
 

@@ -21,6 +21,7 @@
 #include <QObject>
 #include <QString>
 #include <QStringList>
+#include <QTimer>
 
 #include "core/request/ibuttonui.h"
 #include "gui/app/enums.h"
@@ -388,6 +389,7 @@ private:
     bool isConnectBlock_ = false;
     bool storePassword_ = false, storePin_ = false;
     bool checkCrl_ = true;
+    QTimer* const autoConnecting_ = new QTimer(this);
     bool ended_ = false;
     bool importing_ = false;
 

@@ -88,26 +88,29 @@ void QmlExecutor::rootCertInfoReady(int index) {
     executor_->setRootCert(index);
 }
 
+// The service takes whatever comes for the answer to its latest question: a second click must not
+// reach it.
+
 void QmlExecutor::tlsUserCertInfoReady(int index) {
-    if (index != -1) checkCertKeys(index);
+    if (!executor_->questions().answer(answer::TlsCertificate{})) return;
     executor_->setTlsUserCert(index);
-    executor_->questions().answer(answer::TlsCertificate{});
+    if (index != -1) checkCertKeys(index);
 }
 
 void QmlExecutor::setProxyCredentialsData(const QString& domain, const QString& login,
                                           const QString& password, bool store) {
-    executor_->setProxyCredentialsData(domain, login, password, store);
-    executor_->questions().answer(answer::ProxyCredentials{});
+    if (executor_->questions().answer(answer::ProxyCredentials{}))
+        executor_->setProxyCredentialsData(domain, login, password, store);
 }
 
 void QmlExecutor::acceptTLSServerConfigUpdate() {
-    executor_->acceptTLSServerConfigUpdate();
-    executor_->questions().answer(answer::ConfigUpdate{});
+    if (executor_->questions().answer(answer::ConfigUpdate{}))
+        executor_->acceptTLSServerConfigUpdate();
 }
 
 void QmlExecutor::rejectTLSServerConfigUpdate() {
-    executor_->rejectTLSServerConfigUpdate();
-    executor_->questions().answer(answer::ConfigUpdate{});
+    if (executor_->questions().answer(answer::ConfigUpdate{}))
+        executor_->rejectTLSServerConfigUpdate();
 }
 
 void QmlExecutor::onKeyBindingAnswerGiven(const QString& storagePath, int keyIndex,

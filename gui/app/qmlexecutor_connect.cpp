@@ -111,9 +111,7 @@ void QmlExecutor::onApplicationInitialized() {
     SystemTray::instance()->refreshFavorites();
     updateSystemTrayIcon();
     QTimer::singleShot(3s, this, [this] { checkCertKeys(); });
-    QTimer::singleShot(5s, this, [this] {
-        if (connectionState_ == Enums::STATE_FREE && autoConnect_) connectWithDefaultProfile();
-    });
+    autoConnecting_->start();
 }
 
 /// The screens take the request away when the connection stands or has failed.

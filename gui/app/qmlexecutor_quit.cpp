@@ -35,7 +35,7 @@ void QmlExecutor::end(bool disconnect) {
     if (disconnect) {
         kvr::log::debug("Disconnecting on exit...");
         executor_->CancelConnect();
-        if (connectionState_ != Enums::STATE_FREE) {
+        if (executor_->connectionState() != Enums::STATE_FREE) {
             QEventLoop loop;
             connect(this, &QmlExecutor::connectStateChanged, &loop, [&](int state) {
                 if (state == Enums::STATE_FREE) loop.quit();

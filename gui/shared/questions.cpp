@@ -97,6 +97,11 @@ void Questions::close() {
     refuseIf([](const Question&) { return true; });
 }
 
+bool Questions::isClosed() const {
+    const std::lock_guard lock(mutex_);
+    return closed_;
+}
+
 void Questions::refuseIf(const std::function<bool(const Question&)>& which) {
     const std::lock_guard lock(mutex_);
     for (auto next = line_.begin(); next != line_.end();) {

@@ -128,6 +128,7 @@ public:
     void end(Errand& errand);
     /// Refuses everything, from now on: the program ends.
     void close();
+    bool isClosed() const;
 
     // For the GUI thread
 

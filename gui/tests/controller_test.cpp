@@ -74,6 +74,25 @@ TEST_F(ControllerTest, ConnectsWithWhatTheScreenOrTheStoreGives) {
     EXPECT_EQ(requests.size(), 2u);
 }
 
+TEST_F(ControllerTest, ConnectsByItselfUnlessTheUserHasDecided) {
+    std::atomic<int> requests = 0;
+    ServiceSocket service("/tmp/kvrcmdm.soc", [&](auto& client, const auto& message) {
+        requests += message.first == MessageType::Connect;
+        ServiceSocket::succeed(client, message);
+    });
+    addProfile("office", "stored");
+    makeDefault("office");
+    controller_->setAutoConnect(true);
+    auto* const timer = controller_->findChild<QTimer*>();
+    follow([&] { timer->start(10); });
+    EXPECT_EQ(requests, 1);
+
+    timer->start(10000);
+    follow([&] { controller_->connectWithDefaultProfile(); });
+    EXPECT_FALSE(timer->isActive()) << "a tunnel would come up that the user has just ended";
+    controller_->setAutoConnect(false);
+}
+
 TEST_F(ControllerTest, TellsOfMessagesInParts) {
     std::vector<std::string> heard;
     QObject::connect(controller_, &QmlExecutor::connectMessageChanged,
@@ -121,6 +140,10 @@ TEST_F(ControllerTest, AClosedDialogCountsAsNo) {
                            MessageType::AskTlsConfigUpdate})
         client.tell(Tell(type));
     ASSERT_TRUE(await([&] { return asked == 6 && controller_->question() == 0; }));
+    // A second click, after the question.
+    controller_->tlsUserCertInfoReady(7);
+    controller_->setProxyCredentialsData("", "ivan", "secret", false);
+    controller_->acceptTLSServerConfigUpdate();
     std::vector<ServiceSocket::Heard> said;
     ASSERT_TRUE(await([&] {
         for (const auto& message : service.heard()) said.push_back(message);

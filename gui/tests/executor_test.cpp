@@ -193,6 +193,8 @@ TEST_F(ExecutorTest, TheServiceForTlsGatewaysIsHeardAndAnswered) {
     });
     QObject::connect(executor_, &Executor::requireKeyPassword,
                      [&] { executor_->rejectPassword(); });
+    QObject::connect(executor_, &Executor::requireNewKeyPassword,
+                     [&] { executor_->rejectPassword(); });
     QObject::connect(executor_, &Executor::askYesNoShow, [&](const QString& question) {
         executor_->setYesNoDlgResult(question == "Trust it?" ? "yes" : "Yes");
     });
@@ -209,6 +211,10 @@ TEST_F(ExecutorTest, TheServiceForTlsGatewaysIsHeardAndAnswered) {
         {MessageType::AskTlsServerCert, "Trust it?", MessageType::TlsServerCertAnswer, "1"},
         {MessageType::AskTlsServerCert, "Really?", MessageType::TlsServerCertAnswer, "0"},
         {MessageType::AskUserName, "", MessageType::UserName, "ivan"},
+        // Nobody closes the message about it. The service must not wait for that.
+        {MessageType::AskNewTlsKeyPassword,
+         R"({"keyPath":"","keyName":"key","keyIndex":0,"storageType":4,"keyPassword":"old"})",
+         MessageType::NewTlsKeyPassword, R"({"keyPassword":"","savePawssword":"\u0000"})"},
     };
     for (const auto& one : questions) {
         tls_->tell(Tell(one.question), one.payload);
@@ -276,6 +282,11 @@ TEST_F(ExecutorTest, NothingHoldsUpTheEnd) {
     tls_->tell(Tell(MessageType::AskTlsKeyPassword), "key");
     tls_->tell(Tell(MessageType::AskTlsServerCert), "Trust it?");
     ASSERT_TRUE(await([&] { return open == 1; }));
+
+    executor_->questions().close();
+    ASSERT_TRUE(await([&] { return executor_->connectionState() == Enums::STATE_FREE; }));
+    executor_->ExecuteConnect("office", {}, {}, false, false, -1);  // the tray is still there
+    EXPECT_EQ(executor_->connectionState(), Enums::STATE_FREE);
 
     const auto start = std::chrono::steady_clock::now();
     Executor::deleteInstance();
