@@ -29,8 +29,9 @@ public:
     /// code:
     /// - a certificate that is stored already stays as it is;
     /// - of a bundle of authorities, each becomes an entry, and the last one's index is answered;
-    /// - a revocation list replaces the older one of the same issuer and key. It is refused when it
-    ///   is a delta list, or when the store knows its issuer and no key of the issuer signed it.
+    /// - a revocation list replaces the older one of the same issuer, key and part of certificates.
+    ///   It is refused when it is a delta list, or when the store knows its issuer and no key of
+    ///   the issuer signed it.
     int Store();
 
 private:

@@ -133,8 +133,8 @@ public:
         Always,       // the certificate; authorities above it, if they name a distribution point
         IfPointNamed  // only those that name a distribution point
     };
-    /// Checks a certificate and the authorities above it, each against the newest list of its own
-    /// issuer. 0; -1025, or -1222 for an authority, when revoked, be the list up to date or not;
+    /// Checks a certificate and the authorities above it, each against the lists of its own issuer.
+    /// 0; -1025, or -1222 for an authority, when revoked, be the list up to date or not;
     /// else what is wrong with a list: -1210 when it is missing, or what getCrlStatus says.
     int checkRevocation(const SecContainer& certificate, ListNeeded needed = ListNeeded::Always);
     /// Whether the lists that they name are there and up to date, as IfPointNamed says, whatever is

@@ -60,6 +60,6 @@ public:
     /// The entry with the same certificate or bundle, however it is encoded; -2 when there is none.
     virtual int getCertIndex(const SecContainer& object) = 0;
     int Find(const SecContainer& object) { return getCertIndex(object); }
-    /// The entry that a newer list of the same issuer and key replaces; -1 when there is none.
+    /// The entry that a newer list of the same source replaces; -1 when there is none.
     int Find(const CrlViewer& crl);
 };
