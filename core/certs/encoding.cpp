@@ -20,10 +20,13 @@ Certificates readCertificates(const std::vector<char>& bytes) {
     const std::string_view text(bytes.data(), bytes.size());
     // What begins as DER may hold any text, also one that looks like another certificate.
     const bool isDer = text.size() > 1 && text[0] == 0x30 && (text[1] & 0x80);
-    if (isDer || text.find("-----BEGIN ") == text.npos) return readOne(bytes);
+    const std::size_t begin = text.find("-----BEGIN ");
+    if (isDer || begin == text.npos) return readOne(bytes);
 
     Certificates all;
-    const osslwrap::Bio source(BIO_new_mem_buf(bytes.data(), static_cast<int>(bytes.size())));
+    // With other text in that line, OpenSSL would pass over the first one, which others then read.
+    const osslwrap::Bio source(
+        BIO_new_mem_buf(text.data() + begin, static_cast<int>(text.size() - begin)));
     char *name, *header;
     unsigned char* data;
     long size;

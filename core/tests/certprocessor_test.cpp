@@ -136,12 +136,15 @@ TEST_F(CertProcessorTest, ListsOfTheSameAuthorityStandBesideEachOther) {
 TEST_F(CertProcessorTest, ACertificateIsCheckedItselfWhateverFollowsIt) {
     trust(root);
     put(CertStorage::Crls, root.revocationList({7}));
-    const std::string other = root.issue("Bob", 8);
-    const std::string pem =
-        "\n-----BEGIN CERTIFICATE-----\n" +
-        kvr::encode64({reinterpret_cast<const unsigned char*>(other.data()), other.size()}) +
-        "\n-----END CERTIFICATE-----\n";
-    EXPECT_EQ(verify(root.issue("Ann", 7) + pem), -1025);
+    const auto pem = [](const std::string& der) {
+        return "-----BEGIN CERTIFICATE-----\n" +
+               kvr::encode64({reinterpret_cast<const unsigned char*>(der.data()), der.size()}) +
+               "\n-----END CERTIFICATE-----\n";
+    };
+    const std::string revoked = root.issue("Ann", 7), others = pem(root.certificate());
+    EXPECT_EQ(verify(revoked + "\n" + others), -1025);
+    EXPECT_EQ(verify(pem(revoked) + others), -1025);
+    EXPECT_EQ(verify("Ann: " + pem(revoked) + others), -1025);
 }
 
 TEST_F(CertProcessorTest, AuthoritiesCanBeRevokedToo) {
