@@ -17,6 +17,7 @@ namespace Param = UserInterface::Param;
 namespace {
 
 constexpr int serviceUnreachable = -1080;
+constexpr int noTurn = -16;
 
 /// These two are told to the user elsewhere.
 bool isSilent(int result) {
@@ -183,7 +184,11 @@ void Tunnels::carryOutFirst(std::unique_lock<std::mutex>& lock, Failure& failure
 
     if (request.kind == Request::Other) return;
     failure = {};
-    if (request.kind == Request::Disconnect) return;
+    if (request.kind == Request::Disconnect) {
+        // Other programs had their turn all the time. The tunnel has to go none the less.
+        if (result == noTurn) requests_.insert(std::next(requests_.begin()), {request.kind});
+        return;
+    }
     if (result >= 0) {
         // The service was done before it heard of the cancel.
         if (request.cancelled)

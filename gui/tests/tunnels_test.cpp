@@ -72,6 +72,7 @@ protected:
         lock.unlock();
         const int result = serve ? serve() : 0;
         lock.lock();
+        if (command == Command::Disconnect && result != 0) return result;
         sessions_.clear();
         if (command == Command::Connect && result == 0)
             sessions_ = {session(SessionStatus::Connected, profile, "ivan")};
@@ -179,6 +180,16 @@ TEST_F(TunnelsTest, NoTunnelStaysAfterACancelThatCameTooLate) {
     connect("a");
     ASSERT_TRUE(awaitState(Enums::STATE_FREE));
     EXPECT_THAT(get(commands_), ElementsAre("connect a", "disconnect"));
+}
+
+TEST_F(TunnelsTest, ADisconnectIsNotLostWhileOthersHaveTheirTurn) {
+    connect("a");
+    ASSERT_TRUE(awaitState(Enums::STATE_CONNECTED));
+    std::atomic<int> busy = 2;
+    disconnect_ = [&] { return busy-- > 0 ? -16 : 0; };
+    tunnels_->disconnect();
+    ASSERT_TRUE(awaitState(Enums::STATE_FREE));
+    EXPECT_EQ(get(states_).size(), 4u) << "it was shown as connected in between";
 }
 
 TEST_F(TunnelsTest, ATunnelIsFreeOnlyWhenThatIsKnown) {
