@@ -149,6 +149,27 @@ TEST_F(Window, EveryQuestionGetsOneAnswer) {
     }
 }
 
+TEST_F(Window, AKeyIsBoundToTheCertificateItWasChosenFor) {
+    settle(screens);
+    const auto ask = [&](const char* name) {
+        screens.executor.ask("foundUnboundUserCertificate", {name});
+        settle(screens);
+    };
+    ask("First");
+    screens.run("certImportDialog.importWithKey()");
+    EXPECT_THAT(screens.executor.takeCalls(), HasSubstr("onKeyBindingAnswerGiven"));
+
+    // A token takes its time. The user gives up the first one; the next certificate comes.
+    settle(screens);
+    ask("First");
+    screens.executor.meanwhile["guessProtocolVersionForKey"] = [&] {
+        screens.executor.answer();
+        ask("Second");
+    };
+    screens.run("certImportDialog.importWithKey()");
+    EXPECT_THAT(screens.executor.takeCalls(), Not(HasSubstr("onKeyBindingAnswerGiven")));
+}
+
 TEST_F(Window, TheTrayOffersWhatTheTunnelAllows) {
     settle(screens);
     screens.executor.set("currentConnection", "Office");

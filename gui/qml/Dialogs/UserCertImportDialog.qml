@@ -12,8 +12,10 @@ TWPopup {
     property string commonName
 
     function importWithKey() {
+        var question = Executor.question
         var storage = storagesModel.get(storages.currentIndex, false)
         var version = Executor.guessProtocolVersionForKey(storage.mount_point, storage.kstype, "", keyChoice.currentValue)
+        if (Executor.question !== question) return  // that took its time
         Executor.onKeyBindingAnswerGiven(storage.mount_point, keyChoice.currentValue, keyChoice.currentText, "",
                                          storage.kstype, version)
     }

@@ -73,6 +73,7 @@ void Double::invoke(const QMetaMethod& method, void** arguments) {
     for (int i = 0; i < method.parameterCount(); ++i)
         given += valueOf(method.parameterType(i), arguments[i + 1]);
     calls_ += (method.name() + '(' + list(given).toUtf8() + ")\n").toStdString();
+    if (const auto done = meanwhile.find(method.name()); done != meanwhile.end()) done->second();
     if (arguments[0] && method.returnType() != QMetaType::Void)
         assign(method.returnType(), arguments[0], results.value(method.name()));
     called(method.name());

@@ -9,6 +9,8 @@
 
 #include <QObject>
 #include <QVariant>
+#include <functional>
+#include <map>
 #include <string>
 
 class Double : public QObject {
@@ -25,6 +27,8 @@ public:
 
     /// What methods return, by name.
     QVariantMap results;
+    /// What the user does while a method runs that handles events, by name.
+    std::map<QByteArray, std::function<void()>> meanwhile;
 
     /// What was called and written since the last time, one call a line.
     std::string takeCalls();
