@@ -69,7 +69,10 @@ int CmdIssuer::Put(const Message& request) {
     const auto own = takeTurn();
     if (!own) return -4;
     Clear();
-    if (Transmit(request) != static_cast<int>(request.bytes().size())) return -1080;
+    const auto start = Clock::now();
+    if (Transmit(request) != static_cast<int>(request.bytes().size()))
+        // A service that is there but reads nothing may well hold a tunnel.
+        return Clock::now() - start < longestSilence / 2 ? -1080 : -1022;
     Reply reply;
     int failure;
     while ((failure = await(reply, request)) == 0) {
