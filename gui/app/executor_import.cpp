@@ -1,5 +1,6 @@
 // Profiles from files: the import itself is the hub's, what a profile lacks is asked here.
 #include <QFile>
+#include <QFileInfo>
 
 #include "core/messages/messages.h"
 #include "core/misc.h"
@@ -23,7 +24,8 @@ thread_local Executor::TestConnection* Executor::import_ = nullptr;
 
 int Executor::importProfile(const std::string& path, unsigned int flags) {
     const QString file = localPath(qt(path));
-    if (!QFile(file).open(QIODevice::ReadOnly)) return -1;
+    // Opening a pipe would wait for its other end.
+    if (!QFileInfo(file).isFile() || !QFile(file).open(QIODevice::ReadOnly)) return -1;
 
     ParameterBag bag;
     bag.setParam(Param::ProfileFile, file.toStdString());

@@ -1,5 +1,6 @@
 // What the screens see of the controller.
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 #include <fstream>
 
@@ -158,10 +159,12 @@ TEST_F(ControllerTest, FilesAreFoundByPathAndByAddress) {
     QObject::connect(controller_, &QmlExecutor::profileImportStatus,
                      [&](int status) { results.push_back(status); });
     std::ofstream("/tmp/a#1 %20.apcfg") << "no profile";
-    for (const char* file : {"/tmp/a#1 %20.apcfg", "file:///tmp/a%231%20%2520.apcfg", "/tmp/a"})
+    mkfifo("/tmp/pipe", 0666);
+    for (const char* file :
+         {"/tmp/a#1 %20.apcfg", "file:///tmp/a%231%20%2520.apcfg", "/tmp/a", "/tmp/pipe"})
         controller_->importProfile(file);
     using testing::Ne;
-    EXPECT_THAT(results, ElementsAre(Ne(-1), Ne(-1), -1)) << "-1: there is no such file";
+    EXPECT_THAT(results, ElementsAre(Ne(-1), Ne(-1), -1, -1)) << "-1: there is no such file";
 }
 
 }  // namespace
