@@ -9,6 +9,7 @@
 #include "gui/app/executor.h"
 #include "gui/app/qmlexecutor.h"
 #include "gui/app/systemtray.h"
+#include "gui/app/unixsignals.h"
 
 void QmlExecutor::quitApplication(bool disconnect) {
     end(disconnect);
@@ -44,6 +45,7 @@ void QmlExecutor::end(bool disconnect) {
             loop.exec();
         }
     }
+    unixsignals::endWithin(5);
     executor_->stop();
     kvr::log::debug("Application is terminating...");
 }

@@ -90,6 +90,11 @@ void endProgramWith(std::function<void(int)> askToEnd, InstanceLock& lock) {
     }).detach();
 }
 
+void endWithin(unsigned int seconds) {
+    std::signal(SIGALRM, crash);
+    alarm(seconds);
+}
+
 void traceCrashes(InstanceLock& lock) {
     instanceLock = &lock;
     // The first call loads a library, for which a crashed program may have no memory.

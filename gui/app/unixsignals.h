@@ -19,6 +19,10 @@ void unblock();
 /// the other threads are at.
 void endProgramWith(std::function<void(int signal)> end, InstanceLock& lock);
 
+/// For a program that is about to end in order: it does so in that time, even when a thread waits
+/// for ever, for instance for a token.
+void endWithin(unsigned int seconds);
+
 /// After a crash, the log has the stack, and nothing stays locked.
 void traceCrashes(InstanceLock& lock);
 

@@ -13,6 +13,7 @@
 #include <string>
 
 #include "gui/app/instancelock.h"
+#include "gui/app/unixsignals.h"
 #include "gui/shared/realuser.h"
 
 namespace {
@@ -74,6 +75,16 @@ TEST_F(InstanceLockTest, OnlyThisProgramIsAskedToShowItself) {
     EXPECT_EQ(InstanceLock(path_).take(), InstanceLock::Failed);
     kill(stranger, SIGTERM);
     EXPECT_EQ(WTERMSIG(statusOf(stranger)), SIGTERM);
+}
+
+TEST_F(InstanceLockTest, AnEndThatHangsEndsNoneTheLess) {
+    const pid_t client = fork();
+    if (client == 0) {
+        unixsignals::endWithin(1);
+        sleep(5);
+        _exit(0);
+    }
+    EXPECT_EQ(WEXITSTATUS(statusOf(client)), SIGALRM);
 }
 
 TEST(RealUser, IsBehindWhateverStartedTheProgram) {
