@@ -154,6 +154,59 @@ TEST_F(ControllerTest, AClosedDialogCountsAsNo) {
                                   std::pair(MessageType::TlsConfigUpdateAnswer, "0")));
 }
 
+TEST_F(ControllerTest, TlsGatewaysGetWhatTheUserChooses) {
+    ServiceSocket service("/tmp/kvrtlscmdm.soc", [](auto&, auto&) {});
+    service::Client client("/tmp/kvrguicmdm.soc", 0);
+    const auto later = [](const std::function<void()>& answer) {
+        return [answer] { QTimer::singleShot(0, answer); };
+    };
+    QObject::connect(controller_, &QmlExecutor::getTlsUserCertInfo,
+                     later([&] { controller_->tlsUserCertInfoReady(7); }));
+    QObject::connect(controller_, &QmlExecutor::askProxyCredentials, later([&] {
+                         controller_->setProxyCredentialsData("office", "ivan", "secret", true);
+                     }));
+    QObject::connect(controller_, &QmlExecutor::askUserToAcceptConfigUpdate,
+                     later([&] { controller_->acceptTLSServerConfigUpdate(); }));
+    for (const int type : {MessageType::AskTlsUserCert, MessageType::AskProxyCredentials,
+                           MessageType::AskTlsConfigUpdate})
+        client.tell(Tell(type));
+    std::vector<ServiceSocket::Heard> said;
+    ASSERT_TRUE(await([&] {
+        for (const auto& message : service.heard()) said.push_back(message);
+        return said.size() == 3;
+    }));
+    const std::string credentials =
+        R"({"auth_domain":"office","auth_login":"ivan","auth_password":"E]\u0007FVC"})"
+        "\1";
+    EXPECT_THAT(said, ElementsAre(std::pair(MessageType::TlsUserCert, ServiceSocket::bytes(7)),
+                                  std::pair(MessageType::ProxyCredentials, credentials),
+                                  std::pair(MessageType::TlsConfigUpdateAnswer, "1")));
+}
+
+TEST_F(ControllerTest, CommandsHearWhatTheUserGivesOrThatNothingCame) {
+    Executor* const executor = Executor::instance();
+    std::function<void()> answer;
+    const auto later = [&] { QTimer::singleShot(0, answer); };
+    QObject::connect(controller_, &QmlExecutor::getEntropy, later);
+    QObject::connect(controller_, &QmlExecutor::getAdminCreds, later);
+
+    std::string seed;
+    answer = [&] { controller_->entropyCanceled(); };
+    EXPECT_EQ(executor->generateEntropy(seed, 4), -3000);
+    answer = [&] { controller_->entropyFailed(); };
+    EXPECT_EQ(executor->generateEntropy(seed, 4), -1602);
+    answer = [&] { controller_->entropyReady(QByteArray("\0seed", 5)); };
+    EXPECT_EQ(executor->generateEntropy(seed, 4), 0);
+    EXPECT_EQ(seed, std::string("\0seed", 5));
+
+    std::string user, password;
+    answer = [&] { controller_->rejectAdminCreds(); };
+    EXPECT_EQ(executor->askAdministratorPassword(user, password, 0), -3000);
+    answer = [&] { controller_->setAdminCreds("root", "secret"); };
+    EXPECT_EQ(executor->askAdministratorPassword(user, password, 0), 0);
+    EXPECT_EQ(user + " " + password, "root secret");
+}
+
 TEST_F(ControllerTest, FilesAreFoundByPathAndByAddress) {
     std::vector<int> results;
     QObject::connect(controller_, &QmlExecutor::profileImportStatus,
