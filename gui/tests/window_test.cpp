@@ -170,6 +170,33 @@ TEST_F(Window, AKeyIsBoundToTheCertificateItWasChosenFor) {
     EXPECT_THAT(screens.executor.takeCalls(), Not(HasSubstr("onKeyBindingAnswerGiven")));
 }
 
+TEST_F(Window, SomeQuestionsDoNotWaitForEver) {
+    settle(screens);
+    struct Case {
+        const char* signal;
+        QVariantList arguments;
+        int seconds;
+        const char* call;
+    };
+    for (const Case& one : {Case{"connectMessageChanged", {"Trust it?", 16}, 40, "dismissQuestion"},
+                            Case{"getOneTimePassword", {}, 60, "onOneTimePasswordTimeout"}}) {
+        SCOPED_TRACE(one.signal);
+        screens.executor.ask(one.signal, one.arguments);
+        settle(screens);
+        int timers = 0;
+        for (QObject* timer : screens.window().findChildren<QObject*>()) {
+            if (!timer->property("running").toBool()) continue;
+            if (timer->property("interval") != one.seconds * 1000) continue;
+            timer->setProperty("interval", 1);
+            ++timers;
+        }
+        EXPECT_EQ(timers, 1);
+        EXPECT_THAT(screens.executor.awaitCalls(one.call), HasSubstr(one.call));
+        screens.executor.answer();
+        settle(screens);
+    }
+}
+
 TEST_F(Window, TheTrayOffersWhatTheTunnelAllows) {
     settle(screens);
     screens.executor.set("currentConnection", "Office");
