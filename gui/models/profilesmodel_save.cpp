@@ -186,6 +186,7 @@ void ProfilesModel::saveConnections(const std::string& profile, Connections conn
     }
 
     int position = 0;
+    bool areStored = true;
     for (const ConnectionConfigStruct& one : connections) {
         ParameterBag bag;
         bag.appendStringParameter(Param::Profile, profile);
@@ -194,18 +195,24 @@ void ProfilesModel::saveConnections(const std::string& profile, Connections conn
         bag.numbers = {{Param::TcpPort, one.tcpPort},
                        {Param::UdpPort, one.udpPort},
                        {Param::Protocol, one.isTcp},
-                       {Param::Position, ++position}};
+                       {Param::Position, ++position},
+                       {Param::ProxyPort, one.proxy.port}};
         bag.appendStringParameter(Param::Note, one.note);
+        // Stored addresses keep their proxies. Those that get another name take theirs along.
+        bag.appendStringParameter(Param::ProxyAddress, one.proxy.address);
+        bag.appendStringParameter(Param::ProxyAuthType, one.proxy.auth);
+        bag.appendStringParameter(Param::ProxyLogin, one.proxy.login);
+        bag.appendStringParameter(Param::ProxyPassword, one.proxy.password);
         int result = Executor::instance()->run(Command::AddConnection, bag);
         if (result == alreadyExists)
             result = Executor::instance()->run(Command::ModifyConnection, bag);
-        if (result < 0)
-            emit showMessage(tr("Profile saving"),
-                             QString("%1 \"%2\": %3")
-                                 .arg(QObject::tr("Connection"), qt(one.name),
-                                      qt(kvr::messages::error_string(result))));
+        if (result >= 0) continue;
+        areStored = false;
+        emit showMessage(tr("Profile saving"), QString("%1 \"%2\": %3")
+                                                   .arg(QObject::tr("Connection"), qt(one.name),
+                                                        qt(kvr::messages::error_string(result))));
     }
-    removeConnections(profile, replaced);
+    if (areStored) removeConnections(profile, replaced);
 }
 
 void ProfilesModel::moveDefaultProfile(const std::string& name, const QVariantMap& values) {

@@ -215,7 +215,8 @@ TEST_F(ProfilesTest, NoAddressIsEverLost) {
         connection.name = port == 9443 ? "other" : "host";
         connection.address = "host";
         connection.tcpPort = static_cast<std::uint16_t>(port);
-        connection.proxy.address = port == 9443 ? "proxy.ru" : "";
+        connection.proxy.address = port == 443 ? "" : "proxy.ru";
+        connection.proxy.port = 3128;
     }
     office.presentMask |= _Account::RasVersion;
     ASSERT_EQ(store().ModifyAccount(office, "", false), 0);
@@ -238,6 +239,9 @@ TEST_F(ProfilesTest, NoAddressIsEverLost) {
     EXPECT_TRUE(model.set(0, loginMap()));
     EXPECT_EQ(ports(), std::set({443, 8443, 9443}));
     EXPECT_THAT(names("office"), ElementsAre("host 2", "host 3", "other"));
+    const auto renamed = *std::next(profile("office").connections.begin());
+    EXPECT_EQ(renamed.proxy.address, "proxy.ru");
+    EXPECT_EQ(renamed.proxy.port, 3128);
 
     model.setProfileLocked(true);
     model.setCurrentProfile(0);
@@ -249,6 +253,26 @@ TEST_F(ProfilesTest, NoAddressIsEverLost) {
     EXPECT_EQ(profile("office").connections.front().proxy.address, "proxy.ru");
     EXPECT_EQ(fewest, 3);
     EXPECT_THAT(model.messages, IsEmpty());
+}
+
+TEST_F(ProfilesTest, NamesakesStayWhenOneOfThemIsRefused) {
+    _Account office = addProfile("office");
+    for (const char* address : {"first", "second"}) {
+        auto& connection = office.connections.emplace_back();
+        connection.name = "host";
+        connection.address = address;
+    }
+    office.presentMask |= _Account::RasVersion;
+    ASSERT_EQ(store().ModifyAccount(office, "", false), 0);
+
+    Watched model;
+    model.setCurrentProfile(0);
+    model.setConnectionParams(0, "host", "", "443", 1, "");
+    EXPECT_TRUE(model.set(0, loginMap()));
+    EXPECT_EQ(model.messages.size(), 1);
+    std::set<std::string> addresses;
+    for (const auto& one : profile("office").connections) addresses.insert(one.address);
+    EXPECT_EQ(addresses, std::set<std::string>({"first", "second"}));
 }
 
 TEST_F(ProfilesTest, DeletedPasswordsStayDeleted) {

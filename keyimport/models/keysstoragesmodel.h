@@ -46,7 +46,7 @@ public:
 
     Q_INVOKABLE void removeKey(const QModelIndex& idx);
     Q_INVOKABLE void copyKey(const QModelIndex& idx, const QVariantMap& newStorage);
-    /// The key's certificate follows.
+    /// The key's certificates follow.
     Q_INVOKABLE void moveKey(const QModelIndex& idx, const QVariantMap& newStorage);
 
     /// What is stored so that connecting asks for no password.
@@ -99,7 +99,10 @@ private:
     Worker worker_;
 };
 
-/// The certificate in the user's store that belongs to a key, or -1.
+/// The certificates in the user's store that belong to a key. One that was renewed shares its key
+/// with the former, and a key in another storage can have the same index and name.
+std::vector<int> getCertsFromKey(int keyIndex, const std::string& keyName);
+/// The first of them, or -1.
 int getCertFromKey(int keyIndex, const std::string& keyName);
 /// Whether a profile with that certificate keeps a password or PIN.
 bool accountContainsCert(const _Account& account, int certIndex);

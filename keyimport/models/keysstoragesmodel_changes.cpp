@@ -1,4 +1,5 @@
 // Keys are removed, copied and moved.
+#include <algorithm>
 #include <memory>
 
 #include "core/certs/certstorage.h"
@@ -40,9 +41,8 @@ bool isIn(const CertMetadata& key, const StorageInfo& storage) {
            (storage.type == KeyStorage::USB_FLASH || path.text() == storage.mountPoint);
 }
 
-/// Tells the certificate of a key, if there is one, where the key is now.
+/// Tells a certificate of a key where the key is now.
 bool tellCertificate(int certificate, const StorageInfo& from, const StorageInfo& to, int index) {
-    if (certificate < 0) return true;
     const std::unique_ptr<CertStorage> store(
         CertStorage::Open(getRealUserName(), CertStorage::UserCerts));
     CertMetadata key;
@@ -112,8 +112,11 @@ QString KeysStoragesModel::copy(const Place& key, const QVariantMap& newStorage,
     if (index < 0) return tr("Failed to add key container in new storage");
     if (!move) return tr("Key container successfully copied in new storage");
 
-    const int certificate = getCertFromKey(key.index, key.name);
-    if (!tellCertificate(certificate, key.storage, target, index) || from->Del(key.index) < 0)
+    const auto tell = [&](int certificate) {
+        return tellCertificate(certificate, key.storage, target, index);
+    };
+    if (!std::ranges::all_of(getCertsFromKey(key.index, key.name), tell) ||
+        from->Del(key.index) < 0)
         return tr("Failed to remove key container from current storage");
     return tr("Key container successfully moved in new storage");
 }

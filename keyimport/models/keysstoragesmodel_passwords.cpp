@@ -51,19 +51,25 @@ QString dateOf(std::time_t time) {
 
 }  // namespace
 
-int getCertFromKey(int keyIndex, const std::string& keyName) {
+std::vector<int> getCertsFromKey(int keyIndex, const std::string& keyName) {
     const std::unique_ptr<CertStorage> store(
         CertStorage::Open(getRealUserName(), CertStorage::UserCerts));
     std::list<int> certificates;
     if (store) store->List(certificates);
+    std::vector<int> found;
     for (const int certificate : certificates) {
         CertMetadata key;
         if (store->GetMeta(key, certificate) == 0 &&
             CertMetadata::toNumber(key.getRecordData(CertMetadata::KeyIndex), -1) == keyIndex &&
             key.getRecordData(CertMetadata::KeyName).text() == keyName)
-            return certificate;
+            found.push_back(certificate);
     }
-    return -1;
+    return found;
+}
+
+int getCertFromKey(int keyIndex, const std::string& keyName) {
+    const auto found = getCertsFromKey(keyIndex, keyName);
+    return found.empty() ? -1 : found.front();
 }
 
 bool accountContainsCert(const _Account& account, int certIndex) {

@@ -121,24 +121,29 @@ TEST_F(StoragesTest, KeysAreCopiedMovedAndRemoved) {
     EXPECT_THAT(keysOn(KeyStorage::ESMART), ElementsAre("older"));
     awaitRows();
 
-    // The certificate of a key that moves knows where it has gone.
+    // The certificates of a key that moves know where it has gone, the renewed one, too.
     const std::unique_ptr<CertStorage> certificates(
         CertStorage::Open("ivan", CertStorage::UserCerts));
-    ASSERT_EQ(certificates->Add(
-                  SecContainer(std::string_view(testbed::Authority("Root").issue("Ivan", 1)))),
-              0);
     CertMetadata metadata;
     metadata.add(CertMetadata::KeyIndex, 1);
     metadata.add(CertMetadata::KeyStorageType, KeyStorage::FS);
     metadata.add(CertMetadata::KeyStoragePath, "");
     metadata.add(CertMetadata::KeyName, "newer");
-    ASSERT_EQ(certificates->SetMeta(metadata, 0), 0);
+    const testbed::Authority authority("Root");
+    for (const int index : {0, 1}) {
+        ASSERT_EQ(
+            certificates->Add(SecContainer(std::string_view(authority.issue("Ivan", index + 1)))),
+            index);
+        ASSERT_EQ(certificates->SetMeta(metadata, index), 0);
+    }
     tree_->moveKey(shownKey(1), toToken(pin));
     EXPECT_THAT(told_, HasSubstr("successfully moved"));
     EXPECT_THAT(keysOn(KeyStorage::ESMART), UnorderedElementsAre("older", "newer"));
     EXPECT_THAT(keysOn(KeyStorage::FS), ElementsAre("older"));
-    ASSERT_EQ(certificates->GetMeta(metadata, 0), 0);
-    EXPECT_EQ(metadata.getRecordData(CertMetadata::KeyStoragePath).text(), token_);
+    for (const int index : {0, 1}) {
+        ASSERT_EQ(certificates->GetMeta(metadata, index), 0);
+        EXPECT_EQ(metadata.getRecordData(CertMetadata::KeyStoragePath).text(), token_);
+    }
     EXPECT_EQ(getCertFromKey(1, "newer"), 0);
     awaitRows();
 
