@@ -31,7 +31,7 @@ enum : int {
     AddTrustedServer = 15,     // CertPath, or Name and at least one of SubjectName...
     DeleteTrustedServer = 16,  // Name
     UpdateCrls = 22,           // [AwaitCrls]
-    AppendCdps = 23,           // CdpUrl...
+    AppendCdps = 23,           // [CdpUrl...]
     RemoveCdps = 24,           // CdpUrl... or Position...
     ModifyCdps = 25,           // pairs of Position and CdpUrl, or of the old and the new CdpUrl
 
@@ -53,7 +53,7 @@ enum : int {
     SetGeneralSettings = 27,  // [KeyWarningDays...]
     SetGuiSettings = 29,      // [ColorTheme...]
     SetTlsSettings = 32,      // [TlsCertSubject...]
-    SaveTlsServer = 36,       // TlsServerName, TlsServerHost, [TlsServerId: an existing one]
+    SaveTlsServer = 36,       // [TlsServerName] [TlsServerHost] [TlsServerId: an existing one]
     DeleteTlsServer = 38,     // TlsServerId
 
     // The log
