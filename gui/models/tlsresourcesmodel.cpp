@@ -2,6 +2,7 @@
 
 #include <QTimer>
 #include <algorithm>
+#include <array>
 #include <map>
 #include <utility>
 
@@ -129,6 +130,16 @@ TlsResourcesModel::Items TlsResourcesModel::itemsOf(qulonglong id, int type) con
         for (int row = 0; row < item->rowCount(); ++row) look(item->child(row));
     }
     return found;
+}
+
+TlsResourcesModel::Items TlsResourcesModel::itemsOf(const QModelIndex& resource) const {
+    Items items = itemsOf(resource.data(IdRole).toULongLong(), resource.data(TypeRole).toInt());
+    std::erase_if(items, [&](const QStandardItem* item) {
+        return std::ranges::any_of(std::array{NameRole, HostRole, RemotePortRole}, [&](int role) {
+            return item->data(role) != resource.data(role);
+        });
+    });
+    return items;
 }
 
 QStandardItem* TlsResourcesModel::server(qulonglong id) const {

@@ -83,8 +83,9 @@ private:
 
     void show(bool tree);
     Items topItems() const;
-    /// Both items of a resource.
     Items itemsOf(qulonglong id, int type) const;
+    /// Both items of a resource.
+    Items itemsOf(const QModelIndex& resource) const;
     QStandardItem* server(qulonglong id) const;
     /// Their group, which appears with the first of them.
     QStandardItem* createParentItemForManuallyAddedResources();

@@ -6,6 +6,7 @@
 #include "gui/app/executor.h"
 #include "gui/app/systemtray.h"
 #include "gui/models/tlsresourcesmodel.h"
+#include "gui/shared/texts.h"
 
 namespace {
 
@@ -13,12 +14,25 @@ std::list<Resource>& listOf(UserSettingsData& data, int type) {
     return type == TlsResourcesModel::ProxyResource ? data.resources : data.tunnels;
 }
 
+/// The record of a row. Those that came without an id share one: the rest tells them apart.
+std::list<Resource>::iterator findIn(std::list<Resource>& list, const QModelIndex& row) {
+    using Model = TlsResourcesModel;
+    const auto id = row.data(Model::IdRole).toULongLong();
+    const auto shown = std::ranges::find_if(list, [&](const Resource& resource) {
+        return resource.id == id && row.data(Model::NameRole) == qt(resource.name) &&
+               row.data(Model::HostRole) == qt(resource.host) &&
+               row.data(Model::RemotePortRole) == resource.remotePort;
+    });
+    return shown != list.end() ? shown : std::ranges::find(list, id, &Resource::id);
+}
+
 /// Ids in the two lists can overlap, so only the type tells which one is meant.
-Resource* find(UserSettingsData& data, qulonglong id, int type) {
+Resource* find(UserSettingsData& data, const QModelIndex& row, int type) {
     auto& list = listOf(data, type);
-    const auto found = std::ranges::find(list, id, &Resource::id);
+    const auto found = findIn(list, row);
     if (found != list.end()) return &*found;
-    kvr::log::debug("Cannot update resource: Resource with ID \"%u\" not found") % id;
+    kvr::log::debug("Cannot update resource: Resource with ID \"%u\" not found") %
+        row.data(TlsResourcesModel::IdRole).toULongLong();
     return nullptr;
 }
 
@@ -98,14 +112,13 @@ void TlsResourcesModel::addResource(const QVariantMap& params) {
 }
 
 void TlsResourcesModel::setResourceParams(const QModelIndex& index, const QVariantMap& params) {
-    const QVariant id = index.data(IdRole);
-    if (!id.isValid()) {
+    if (!index.data(IdRole).isValid()) {
         kvr::log::debug("Cannot update resource: Model index is invalid");
         return tellWhetherSaved(false);
     }
     Resource resource;
     const bool saved = changeFile([&](UserSettingsData& data) {
-        Resource* const stored = find(data, id.toULongLong(), params["type"].toInt());
+        Resource* const stored = find(data, index, params["type"].toInt());
         if (!stored) return false;
         update(*stored, params);
         resource = *stored;
@@ -113,8 +126,7 @@ void TlsResourcesModel::setResourceParams(const QModelIndex& index, const QVaria
     });
     if (saved) {
         const bool wasFavorite = index.data(IsFavoriteRole).toBool();
-        for (QStandardItem* const item : itemsOf(id.toULongLong(), index.data(TypeRole).toInt()))
-            updateResourceItem(*item, resource);
+        for (QStandardItem* const item : itemsOf(index)) updateResourceItem(*item, resource);
         if (resource.isFavorite != wasFavorite) emit favoritesUpdated();
         Executor::instance()->askServiceToReloadResourcesConfig();
     } else {
@@ -124,21 +136,19 @@ void TlsResourcesModel::setResourceParams(const QModelIndex& index, const QVaria
 }
 
 void TlsResourcesModel::toggleIsFavoriteFlag(const QModelIndex& index) {
-    const QVariant id = index.data(IdRole);
-    if (!id.isValid()) {
+    if (!index.data(IdRole).isValid()) {
         kvr::log::debug("Cannot update resource: Model index is invalid");
         return;
     }
     const int type = index.data(TypeRole).toInt();
     const bool favorite = !index.data(IsFavoriteRole).toBool();
     const bool saved = changeFile([&](UserSettingsData& data) {
-        Resource* const stored = find(data, id.toULongLong(), type);
+        Resource* const stored = find(data, index, type);
         if (stored) stored->isFavorite = favorite;
         return stored != nullptr;
     });
     if (!saved) return tellWhetherSaved(false);
-    for (QStandardItem* const item : itemsOf(id.toULongLong(), type))
-        item->setData(favorite, IsFavoriteRole);
+    for (QStandardItem* const item : itemsOf(index)) item->setData(favorite, IsFavoriteRole);
     emit favoritesUpdated();
 }
 
@@ -148,13 +158,12 @@ void TlsResourcesModel::removeItem(const QModelIndex& index) {
         kvr::log::debug("Cannot remove item: Model index is invalid");
         return;
     }
-    const qulonglong id = index.data(IdRole).toULongLong();
-    if (type == Server) return removeServer(id);
+    if (type == Server) return removeServer(index.data(IdRole).toULongLong());
 
     const bool wasFavorite = index.data(IsFavoriteRole).toBool();
     const bool saved = changeFile([&](UserSettingsData& data) {
         auto& list = listOf(data, type.toInt());
-        const auto place = std::ranges::find(list, id, &Resource::id);
+        const auto place = findIn(list, index);
         if (place != list.end()) list.erase(place);
         return true;
     });

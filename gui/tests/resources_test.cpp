@@ -159,6 +159,20 @@ TEST_F(ResourcesTest, AreChangedInTheFile) {
     EXPECT_EQ(rows(), "post nameless новый");
 }
 
+TEST_F(ResourcesTest, WithoutIdsAreToldApart) {
+    store({{resource(UINT64_MAX, "first", 0, 1), resource(UINT64_MAX, "second", 0, 1),
+            resource(UINT64_MAX, "third", 0, 1)},
+           {}});
+    open();
+    model_->setResourceParams(find("second"), {{"type", 1}, {"name", "changed"}});
+    EXPECT_EQ(rows(), "Manually added[first changed third]");
+    model_->toggleIsFavoriteFlag(find("changed"));
+    model_->removeItem(find("third"));
+    std::vector<std::pair<std::string, bool>> left;
+    for (const Resource& one : stored().resources) left.emplace_back(one.name, one.isFavorite);
+    EXPECT_THAT(left, ElementsAre(std::pair("first", false), std::pair("changed", true)));
+}
+
 TEST_F(ResourcesTest, GatewaysAreTheServices) {
     store({{resource(1, "own", 0, 1)}, {}});
     open();
