@@ -150,10 +150,12 @@ void KeysStoragesModel::setPkeyPassword(const QString& password) {
 void KeysStoragesModel::deleteKeyPassword(const QModelIndex& idx) {
     if (idx.data(TypeRole) != Key) return;
     const std::string name = idx.data(NameRole).toString().toStdString();
-    const int certificate = getCertFromKey(idx.data(KeyIdRole).toInt(), name);
+    const auto certificates = getCertsFromKey(idx.data(KeyIdRole).toInt(), name);
     Config config = profileStore(user_);
     for (_Account& profile : profilesIn(config))
-        if (certificate >= 0 && accountContainsCert(profile, certificate))
+        if (std::ranges::any_of(certificates, [&](int certificate) {
+                return accountContainsCert(profile, certificate);
+            }))
             config.ForgetSecrets(profile);
     config.DeleteKeyContainerPassword(name);
 }

@@ -199,17 +199,24 @@ TEST_F(StoragesTest, PasswordsOfKeysHaveADate) {
     wrong = "Secret1!";
     EXPECT_EQ(tree_->updateExpirationDate(newerKey).toStdString(), date);
 
-    // A profile with the certificate keeps the password, too.
-    _Account profile("office");
-    profile.userConfig.cert = "0000";
-    profile.userConfig.password.assign(secret("Secret1!"));
-    profile.presentMask = _Account::Cert | _Account::KeyPassword;
-    ASSERT_EQ(store().AddAccount(profile), 0);
+    // Profiles with the certificate, or with the renewed one, keep the password, too.
     certificates->Del(1);
+    ASSERT_EQ(certificates->Add(SecContainer(std::string_view(authority.issue("I", 3)))), 1);
+    CertMetadata metadata;
+    ASSERT_EQ(certificates->GetMeta(metadata, 0), 0);
+    ASSERT_EQ(certificates->SetMeta(metadata, 1), 0);
+    for (const auto& [name, certificate] : {std::pair("office", "0000"), {"renewed", "0001"}}) {
+        _Account profile(name);
+        profile.userConfig.cert = certificate;
+        profile.userConfig.password.assign(secret("Secret1!"));
+        profile.presentMask = _Account::Cert | _Account::KeyPassword;
+        ASSERT_EQ(store().AddAccount(profile), 0);
+    }
     for (const int row : {0, 1}) tree_->deleteKeyPassword(shownKey(row));
     for (const char* name : {"newer", "older"})
         EXPECT_TRUE(store().GetKeyContainerPassword(name).empty()) << name;
-    EXPECT_FALSE(StoragesTest::profile("office").presentMask & _Account::secrets);
+    for (const char* name : {"office", "renewed"})
+        EXPECT_FALSE(profile(name).presentMask & _Account::secrets) << name;
     EXPECT_FALSE(store().GetKeyContainerPassword("other").empty());
     tree_->deleteAllKeyPasswords();
     EXPECT_TRUE(store().GetKeyContainerPassword("other").empty());
