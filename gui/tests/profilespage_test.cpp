@@ -116,6 +116,16 @@ TEST_F(ProfilesPage, StoredPasswordsStayUntilTheyAreTypedAnew) {
     }
 }
 
+TEST_F(ProfilesPage, ARenamedProfileThatIsNoLongerTheDefaultLosesItsPassword) {
+    edit("Офис Москва");
+    screens.executor.takeCalls();
+    hand.press("Use as default");
+    hand.type("Name", "Office");
+    hand.press("Save");
+    EXPECT_THAT(modelCalls(), HasSubstr("unsetDefaultProfile"));
+    EXPECT_EQ(screens.executor.awaitCalls("deleteSavedPassword"), "deleteSavedPassword(Office)\n");
+}
+
 TEST_F(ProfilesPage, AnotherCertificateNeedsAnotherKey) {
     const auto chooseKey = [&] {
         hand.press("Key container");

@@ -87,7 +87,7 @@ TWPanel {
             profilesModel.setDefaultProfile(name, key ? key.keyPassword : "", key ? key.pin : "")
         } else if (!useAsDefault.checked && record.isDefault) {
             profilesModel.unsetDefaultProfile()
-            Executor.deleteSavedPassword(record.profileName)
+            Executor.deleteSavedPassword(name)
         }
         close()
     }
