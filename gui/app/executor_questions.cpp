@@ -151,9 +151,11 @@ void Executor::displayMessage(const std::string& text, int priority) {
         kvr::log::debug("%s") % text;
         return;
     }
-    // The question for another password follows at once, and says so itself.
-    if (connectionState() == Enums::STATE_CONNECTING && text == kvr::messages::error_string(-1151))
-        return;
+    // The question for another password, or the end of the attempt, follows at once and says so
+    // itself.
+    const bool isWrongPassword =
+        text == kvr::messages::error_string(-1151) || text == kvr::messages::error_string(-1154);
+    if (connectionState() == Enums::STATE_CONNECTING && isWrongPassword) return;
     questions_.ask<answer::Consent>([=, this] { emit showMessage(qt(text), priority); });
 }
 

@@ -75,7 +75,10 @@ TEST_F(ExecutorTest, AnswersReturnToTheirAskers) {
                      [&](auto, auto, auto, const QString& login) { answer(login); });
     QObject::connect(executor_, &Executor::requireKeyPassword,
                      [&](auto, auto, auto, const QString& container) { answer(container); });
-    QObject::connect(executor_, &Executor::showMessage, [&] { executor_->resetWaitUserAction(); });
+    QObject::connect(executor_, &Executor::showMessage, [&](const QString& text) {
+        ADD_FAILURE() << "the question says it already: " << text.toStdString();
+        executor_->resetWaitUserAction();
+    });
 
     executor_->onApplicationInitialized();
     executor_->ExecuteConnect("office", {}, {}, false, false, -1);

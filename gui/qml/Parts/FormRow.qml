@@ -19,7 +19,8 @@ RowLayout {
         control.parent = place
         control.Accessible.name = Qt.binding(function() { return row.text })
         // Switches keep their size.
-        if (!control.checkable) control.width = Qt.binding(function() { return place.width })
+        if (control.checkable) control.anchors.verticalCenter = place.verticalCenter
+        else control.width = Qt.binding(function() { return place.width })
     }
 
     TWText {

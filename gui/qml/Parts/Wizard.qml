@@ -31,7 +31,7 @@ TWPanel {
     }
 
     // The keyboard begins each step in its first field.
-    function begin() { if (opened) pageStack.itemAt(step).nextItemInFocusChain().forceActiveFocus() }
+    function begin() { if (opened) pageStack.itemAt(step).nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason) }
 
     onStepChanged: Qt.callLater(begin)
     onOpenedChanged: {

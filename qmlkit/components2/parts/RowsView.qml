@@ -93,7 +93,10 @@ T.Control {
         color: control.theme.surface
         border.color: control.theme.line
 
-        FocusRing { visible: control.visualFocus && !list.count }
+        // Otherwise the current row shows it.
+        FocusRing {
+            visible: control.visualFocus && (!list.count || rows.positionOf(rows.selection.currentIndex) < 0)
+        }
     }
     contentItem: Item {
         HeaderRow {
