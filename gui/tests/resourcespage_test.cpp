@@ -57,6 +57,16 @@ TEST_F(ResourcesPage, EditsTheSameResourceAfterARefresh) {
     EXPECT_TRUE(hand.canUse("Wiki"));
 }
 
+TEST_F(ResourcesPage, TellsResourcesWithTheSameIdApart) {
+    const auto other = model->index(1, 0, model->index(0, 0));
+    for (const char* role : {"type", "id"}) model->setData(other, 1, model->roleNames().key(role));
+    hand.press("Центральный офис");
+    hand.press(Qt::Key_Right);
+    hand.press("База данных");
+    hand.press("Make favorites");
+    EXPECT_EQ(model->takeCalls(), "toggleIsFavoriteFlag(База данных) {}\n");
+}
+
 TEST_F(ResourcesPage, OnlyShowsWhatServersHaveSent) {
     hand.press("Центральный офис");
     hand.press(Qt::Key_Right);

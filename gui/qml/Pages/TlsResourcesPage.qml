@@ -20,20 +20,31 @@ Rectangle {
     readonly property bool isOwn: isResource && selected.serverId === 0
 
     // Indexes change with every refresh, at any time. What is to be kept is known by its type and id.
+    // Resources that came without an id share one: the rest tells them apart.
     function indexOf(item) {
+        var found = [], none = tlsResourcesModel.index(-1, 0)
+        function isLike(index, names) {
+            var other = tlsResourcesModel.getItem(index)
+            return names.every(function(name) { return other[name] === item[name] })
+        }
         function search(parent) {
             for (var row = 0; row < tlsResourcesModel.rowCount(parent); ++row) {
-                var index = tlsResourcesModel.index(row, 0, parent), found = tlsResourcesModel.getItem(index)
-                if (found.type === item.type && found.id === item.id) return index
-                if (tlsResourcesModel.hasChildren(index) && (index = search(index)).valid) return index
+                var index = tlsResourcesModel.index(row, 0, parent)
+                if (isLike(index, ["type", "id"])) found.push(index)
+                search(index)
             }
-            return tlsResourcesModel.index(-1, 0)
         }
-        return search(tlsResourcesModel.index(-1, 0))
+        search(none)
+        if (found.length > 1)
+            found = found.filter(function(index) { return isLike(index, ["name", "host", "remotePort"]) })
+        return found.length ? found[0] : none
     }
 
-    // As it is by now.
-    function current() { return tlsResourcesModel.getItem(indexOf(selected)) }
+    // The selected item as it is by now.
+    function current() {
+        return tlsResourcesModel.getItem(isTree ? tree.selection.currentIndex
+                                                : tlsResourcesModel.index(table.selectionSource.selection()[0], 0))
+    }
 
     function open(item) {
         if (item.type !== TlsResourcesModel.Server) resourcePanel.edit(item)
@@ -133,13 +144,13 @@ Rectangle {
                 text: qsTr("Delete")
                 iconItem.name: "base-actions_delete"
                 enabled: isServer || isOwn
-                onClicked: remove(selected)
+                onClicked: remove(current())
             }
             TWTButton {
                 text: qsTr("Make favorites")
                 iconItem.name: "base-actions_favorite"
                 enabled: selected.type === TlsResourcesModel.ProxyResource
-                onClicked: tlsResourcesModel.toggleIsFavoriteFlag(indexOf(selected))
+                onClicked: tlsResourcesModel.toggleIsFavoriteFlag(indexOf(current()))
             }
             TWTButton {
                 text: qsTr("Update configuration")
