@@ -94,6 +94,16 @@ TEST_F(Request, HoldsNothingThatItsFormHides) {
     EXPECT_EQ(value("subjectType"), "5");
 }
 
+TEST_F(Request, KeepsTheInnWhenTheSameSubjectIsChosenAgain) {
+    hand.press("Next");
+    hand.choose("Subejct type", "Individual entrepreneur");
+    hand.type("INN", "123456789012");
+    hand.choose("Subejct type", "Individual entrepreneur");
+    EXPECT_EQ(hand.read("INN"), "123456789012");
+    hand.choose("Subejct type", "Natural person");
+    EXPECT_EQ(hand.read("INN"), "");
+}
+
 TEST_F(Request, AsksForThePinOfATokenAndForgetsIt) {
     fillIn("Petrov");
     hand.choose("Key store", "Rutoken 0821");

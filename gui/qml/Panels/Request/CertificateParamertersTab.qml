@@ -51,7 +51,7 @@ TWScrollArea {
     }
 
     function clear() {
-        subjects.currentIndex = 0
+        subjects.currentIndex = subjects.former = 0
         country.reset()
         requestModel.subjectType = 0
         requestModel.resetCountryName()
@@ -78,10 +78,15 @@ TWScrollArea {
         controlWidth: 411
         TWComboBox {
             id: subjects
+
+            property int former: 0
+
             model: [qsTr("Arbitrary type"), qsTr("Natural person"),
                     qsTr("Natural person with power of attorney from judical person"),
                     qsTr("Individual entrepreneur"), qsTr("Judical person")]
             onActivated: {
+                if (index === former) return
+                former = index
                 if (!isCompany) inn.value = ""
                 else if (!inn.value.startsWith("00")) inn.value = "00"
                 if (!commonName.value && (isCompany || isPerson)) nameAfterPerson()
