@@ -70,6 +70,24 @@ TEST_F(Settings, OfTheProxyFitTogether) {
     EXPECT_FALSE(hand.canUse("Save"));
 }
 
+TEST_F(Settings, KeepExceptionsThatAreLongerThanCanBeTyped) {
+    const auto* panel = screens["settingsPanel"].property("item").value<QObject*>();
+    QObject* proxy = nullptr;
+    for (auto* object : panel->findChildren<QObject*>())
+        if (QByteArray(object->metaObject()->className()).startsWith("ProxySettingsModel"))
+            proxy = object;
+    ASSERT_TRUE(proxy);
+    const QString stored = QString("intra.example.ru;").repeated(10) + "10.0.0.1";
+    proxy->setProperty("exceptions", stored);
+    hand.press("Cancel");
+    hand.press("Settings");
+    EXPECT_FALSE(hand.canUse("Save"));
+    hand.press("Proxy");
+    hand.type("Address", "other.example.ru");
+    hand.press("Save");
+    EXPECT_EQ(proxy->property("exceptions"), stored);
+}
+
 TEST_F(Settings, SimplifiedModeStopsCheckingServersAndBack) {
     const QString check = "Verify the authenticity of certificates";
     hand.press("TLS");

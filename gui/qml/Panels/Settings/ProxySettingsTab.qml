@@ -78,6 +78,7 @@ SettingsTab {
         text: qsTr("Exceptions")
         ProxyField {
             id: exceptions
+            textFieldItem.maximumLength: 1024  // longer lists than can be typed are kept
             enabled: isExternal
             isError: enabled && text.trim() && !text.trim().split(";").every(function(address) {
                 return address[0] !== "*" && Addresses.isHost(address.replace(/\*/g, "x"))
