@@ -25,7 +25,14 @@ protected:
 TEST_F(Window, ImportsAKeyOnceItsPasswordIsRight) {
     hand.press("Import");
     hand.press("Private key");
-    // The first storage that needs no PIN is chosen.
+    // The first storage that needs no PIN is chosen. It gets none, not even that of another one.
+    hand.press("Key storage");
+    hand.press("Rutoken 0821");
+    hand.type("PIN", "12345678");
+    hand.press("Continue");
+    EXPECT_TRUE(hand.awaits("romashka"));
+    hand.press("Key storage");
+    hand.press("KINGSTON");
     hand.press("Отдел №5");
     hand.press("Select");
     EXPECT_FALSE(hand.canUse("Import"));

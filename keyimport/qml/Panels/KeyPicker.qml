@@ -19,6 +19,7 @@ Picker {
     }
     function list() {
         keys.clear()
+        storagesModel.pin = ""  // was for the storage before
         if (storages.currentIndex < 0) return
         if (isToken(storagesModel.get(storages.currentIndex))) pinDialog.open()
         else show()
