@@ -49,7 +49,7 @@ public:
     /// The key's certificates follow.
     Q_INVOKABLE void moveKey(const QModelIndex& idx, const QVariantMap& newStorage);
 
-    /// What is stored so that connecting asks for no password.
+    /// What is stored so that connecting asks for no password. Only a failure is told.
     Q_INVOKABLE void deleteKeyPassword(const QModelIndex& idx);
     Q_INVOKABLE void deleteAllKeyPasswords();
 
@@ -91,6 +91,8 @@ private:
     static QString readKey(KeyStorage* storage, int index, SecContainer& key);
     static QString expiration(const SecContainer& key, const KvrSecContainer& password);
     std::optional<answer::Text> ask(const QString& keyName, int remainingTries);
+    template <typename IsMeant, typename DeleteKeys>
+    void forget(IsMeant isMeant, DeleteKeys deleteKeys);
 
     Context user_;
     StorageFinder::Storages storages_;  // of the rows

@@ -62,6 +62,7 @@ bool tellCertificate(int certificate, const StorageInfo& from, const StorageInfo
 /// Runs a change of a key, which answers what to tell.
 template <typename Change>
 void KeysStoragesModel::change(const QModelIndex& idx, Change change) {
+    if (!idx.isValid()) return emit showMessage(otherKey());  // gone since the user chose it
     const std::size_t row = idx.data(StorageIdRole).toUInt();
     if (idx.data(TypeRole) != Key || row >= storages_.size()) return;
     const Place key{storages_[row], idx.data(KeyIdRole).toInt(),

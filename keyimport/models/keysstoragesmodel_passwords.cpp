@@ -8,6 +8,7 @@
 #include "core/config/config.h"
 #include "core/users/personals.h"
 #include "gui/shared/awaitwork.h"
+#include "gui/shared/guarded.h"
 #include "gui/shared/realuser.h"
 #include "gui/shared/texts.h"
 #include "keyimport/models/keysstoragesmodel.h"
@@ -147,22 +148,33 @@ void KeysStoragesModel::setPkeyPassword(const QString& password) {
     questions_.answer(answer::Text{secret(password), false, false});
 }
 
+/// Deletes what the profiles keep, then what is stored for keys. Says so when anything stays.
+template <typename IsMeant, typename DeleteKeys>
+void KeysStoragesModel::forget(IsMeant isMeant, DeleteKeys deleteKeys) {
+    bool all = true;
+    const bool done = guarded("KeysStoragesModel::forget", [&] {
+        Config config = profileStore(user_);
+        for (_Account& profile : profilesIn(config))
+            if (isMeant(profile) && config.ForgetSecrets(profile) != 0) all = false;
+        deleteKeys(config);
+    });
+    if (!done || !all) emit showMessage(tr("Failed to delete passwords"));
+}
+
 void KeysStoragesModel::deleteKeyPassword(const QModelIndex& idx) {
+    if (!idx.isValid()) return emit showMessage(otherKey());
     if (idx.data(TypeRole) != Key) return;
     const std::string name = idx.data(NameRole).toString().toStdString();
     const auto certificates = getCertsFromKey(idx.data(KeyIdRole).toInt(), name);
-    Config config = profileStore(user_);
-    for (_Account& profile : profilesIn(config))
-        if (std::ranges::any_of(certificates, [&](int certificate) {
-                return accountContainsCert(profile, certificate);
-            }))
-            config.ForgetSecrets(profile);
-    config.DeleteKeyContainerPassword(name);
+    const auto hasCertificate = [&](const _Account& profile) {
+        return std::ranges::any_of(certificates, [&](int certificate) {
+            return accountContainsCert(profile, certificate);
+        });
+    };
+    forget(hasCertificate, [&](Config& config) { config.DeleteKeyContainerPassword(name); });
 }
 
 void KeysStoragesModel::deleteAllKeyPasswords() {
-    Config config = profileStore(user_);
-    for (_Account& profile : profilesIn(config))
-        if (profile.presentMask & _Account::secrets) config.ForgetSecrets(profile);
-    config.DeleteKeyContainerPasswords();
+    forget([](const _Account& profile) { return profile.presentMask & _Account::secrets; },
+           [](Config& config) { config.DeleteKeyContainerPasswords(); });
 }

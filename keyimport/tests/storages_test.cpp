@@ -154,6 +154,9 @@ TEST_F(StoragesTest, KeysAreCopiedMovedAndRemoved) {
     EXPECT_THAT(told_, HasSubstr("no longer in its place"));
     EXPECT_THAT(keysOn(KeyStorage::FS), ElementsAre("precious"));
     awaitRows();
+    told_.clear();
+    tree_->removeKey({});
+    EXPECT_THAT(told_, HasSubstr("no longer in its place"));
     tree_->removeKey(shownKey(0));
     EXPECT_THAT(keysOn(KeyStorage::FS), IsEmpty());
 }
@@ -218,6 +221,15 @@ TEST_F(StoragesTest, PasswordsOfKeysHaveADate) {
     for (const char* name : {"office", "renewed"})
         EXPECT_FALSE(profile(name).presentMask & _Account::secrets) << name;
     EXPECT_FALSE(store().GetKeyContainerPassword("other").empty());
+
+    // Nothing is written over a damaged store.
+    const std::string path = Personals("ivan", "").CfgPath();
+    const auto size = std::filesystem::file_size(path);
+    std::ofstream(path, std::ios::app) << "<";
+    EXPECT_EQ(told_, "");
+    tree_->deleteAllKeyPasswords();
+    EXPECT_EQ(told_, "Failed to delete passwords");
+    std::filesystem::resize_file(path, size);
     tree_->deleteAllKeyPasswords();
     EXPECT_TRUE(store().GetKeyContainerPassword("other").empty());
 }

@@ -222,11 +222,15 @@
     </message>
     <message>
         <source>This type of container is not supported</source>
-        <translation>Контейнеры этого типа не поддерживаются</translation>
+        <translation>Тип контейнера не поддерживается</translation>
     </message>
     <message>
         <source>Wrong key password</source>
         <translation>Неверный пароль ключа</translation>
+    </message>
+    <message>
+        <source>Failed to delete passwords</source>
+        <translation>Не удалось удалить пароли</translation>
     </message>
     <message>
         <source>Unavailable</source>
