@@ -1,6 +1,7 @@
 // What the main window does, in front of doubles of everything behind it.
 #include <gmock/gmock.h>
 
+#include <QAbstractItemModel>
 #include <QQmlProperty>
 #include <QTest>
 
@@ -168,6 +169,76 @@ TEST_F(Window, AKeyIsBoundToTheCertificateItWasChosenFor) {
     };
     screens.run("certImportDialog.importWithKey()");
     EXPECT_THAT(screens.executor.takeCalls(), Not(HasSubstr("onKeyBindingAnswerGiven")));
+}
+
+TEST_F(Window, AConfirmedActionCanAskBeforeItEnds) {
+    settle(screens);
+    std::string answer;
+    screens.executor.meanwhile["setTestConnection"] = [&] {
+        screens.executor.ask("showYesNoDlg", {"Continue?", false});
+        settle(screens);
+        press(Qt::Key_Return);
+        answer = screens.executor.takeCalls();
+    };
+    screens.executor.raise("profileImportStatus", {QmlExecutor::ProfileImported});
+    settle(screens);
+    press(Qt::Key_Return);
+    press(Qt::Key_Return);
+    EXPECT_THAT(answer, HasSubstr("yesNoDlgResult = yes"));
+}
+
+TEST_F(Window, ThePinOfAStorageIsNotAskedForLongerThanTheStorage) {
+    settle(screens);
+    screens.run("storagesModel.storages = [storagesModel.storages[2]]");  // a token
+    screens.executor.ask("getKeyStorageInfo");
+    settle(screens);
+    screens.run("storagesPanel.choose()");
+    settle(screens);
+    screens.executor.answer();
+    settle(screens);
+    for (const QObject* child : screens.window().findChildren<QObject*>()) {
+        if (!child->inherits("QQuickPopup")) continue;
+        EXPECT_FALSE(child->property("visible").toBool())
+            << child->property("headerText").toString().toStdString();
+    }
+}
+
+TEST_F(Window, MovedAddressesKeepThePortsOfTheChosenProtocol) {
+    settle(screens);
+    screens.run("profilesPage.editProfile(4)");
+    settle(screens);
+    QObject* servers = nullptr;
+    for (QObject* child : screens["profilePanel"].findChildren<QObject*>())
+        if (child->property("firstAddress").isValid() && child->property("profileIndex").isValid())
+            servers = child;
+    ASSERT_TRUE(servers);
+    const auto port = [&] {
+        QMetaObject::invokeMethod(servers, "load");
+        auto* const model = servers->property("model").value<QAbstractItemModel*>();
+        return model->data(model->index(0, 0), model->roleNames().key("port")).toInt();
+    };
+    EXPECT_EQ(port(), 4433);
+    servers->setProperty("protocol", QmlExecutor::TCP);
+    EXPECT_EQ(port(), 443);
+}
+
+TEST_F(Window, AProfileIsEditedToItsEndBeforeAnother) {
+    settle(screens);
+    screens.run("profilesPage.editProfile(0)");
+    screens.run("profilesPage.editProfile(1)");
+    EXPECT_EQ(screens["profilePanel"].property("modelIndex"), 0);
+}
+
+TEST_F(Window, APinThatATokenRefusesIsNotTriedAgain) {
+    settle(screens);
+    QObject* keys = nullptr;
+    for (QObject* child : screens["profilePanel"].findChildren<QObject*>())
+        if (child->property("pinPath").isValid()) keys = child;
+    ASSERT_TRUE(keys);
+    keys->setProperty("pinPath", "821");
+    keys->setProperty("pin", "outdated");
+    QMetaObject::invokeMethod(keys, "choose", Q_ARG(QVariant, 2));
+    EXPECT_EQ(keys->property("pin"), "");
 }
 
 TEST_F(Window, SomeQuestionsDoNotWaitForEver) {

@@ -16,6 +16,6 @@ TWPopup {
     onClosed: {
         var answer = isConfirmed ? action : refusal
         isConfirmed = false
-        if (answer) answer()
+        if (answer) Qt.callLater(answer)  // it may ask something itself, which needs this one's place
     }
 }

@@ -66,6 +66,7 @@ Rectangle {
     }
 
     function editProfile(index) {
+        if (profilePanel.opened) return  // an import may end while another profile is edited
         userCertsModel.refresh()
         profilePanel.modelIndex = index
         profilePanel.open()

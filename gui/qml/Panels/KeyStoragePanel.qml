@@ -46,8 +46,12 @@ TWPanel {
         storagePath = String(storagesModel.getStoragePath(row))
         var needsPin = storagesModel.isPinRequired(row)
         if (!needsPin || pinPath !== storagePath) pin = pinPath = ""
-        if (needsPin && !(pin && keys.read(row, pin))) pinDialog.open()
-        else if (!needsPin && !keys.read(row)) tellFailure()
+        if (!needsPin) {
+            if (!keys.read(row)) tellFailure()
+        } else if (!pin || !keys.read(row, pin)) {
+            pin = pinPath = ""  // tokens count wrong ones
+            pinDialog.open()
+        }
     }
     function tellFailure() { mainWindow.tell(qsTr("Error"), qsTr("Failed to get list of key containers")) }
 

@@ -19,7 +19,7 @@ ColumnLayout {
         model.clear()
         profile.connections.forEach(function(connection) {
             model.append(Object.assign({}, connection, {
-                priority: model.count, port: profile.protocol === Executor.TCP ? connection.tcpPort : connection.udpPort }))
+                priority: model.count, port: protocol === Executor.TCP ? connection.tcpPort : connection.udpPort }))
         })
         update()
     }

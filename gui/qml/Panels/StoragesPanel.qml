@@ -31,6 +31,7 @@ TWPanel {
 
     panelTitle: qsTr("Selecting a key store")
     onOpenedChanged: opened ? refresh() : closed()
+    onClosed: pinDialog.close()
 
     ColumnLayout {
         anchors { fill: parent; margins: 16; bottomMargin: footer.height + 16 }
