@@ -57,6 +57,16 @@ TEST_F(Window, ImportsAKeyOnceItsPasswordIsRight) {
     EXPECT_EQ(importCalls(), "setPassword(wrong)\nsetPassword(right)\n");
 }
 
+TEST_F(Window, KeysOfAStorageThatIsGoneAreNotChosen) {
+    hand.press("Import");
+    hand.press("Private key");
+    hand.press("ivanov");
+    manager["storagesModel"].setProperty("all", QVariantList());
+    hand.press("Select");
+    EXPECT_TRUE(hand.awaits("No Data"));
+    EXPECT_TRUE(manager["importPanel"].property("keyToImport").isNull());
+}
+
 TEST_F(Window, ClosedQuestionsAreRefused) {
     QMetaObject::invokeMethod(&manager["importKeyModel"], "importKey");
     importCalls();

@@ -40,11 +40,20 @@ Picker {
     }
     onAccepted: {
         storagesModel.keyindex = table.selectionSource.selection()[0]
-        keySelected(storagesModel.get(storages.currentIndex, true))
+        var key = storagesModel.get(storages.currentIndex, true)
+        if (!key.key_name) return list()  // pulled out since
+        keySelected(key)
         close()
     }
 
     ListModel { id: keys }
+    Connections {
+        target: storagesModel
+        function onModelReset() {  // the rows are others now
+            storages.currentIndex = -1
+            list()
+        }
+    }
 
     FormRow {
         width: parent.width
