@@ -83,12 +83,15 @@ bool Hand::awaits(const QString& text) {
 }
 
 QPoint Hand::reach(const QString& name) {
-    if (!QTest::qWaitFor([&] { return !isMoving(window_) && canUse(name); }, patience))
-        throw std::runtime_error("can't be used: " + name.toStdString());
-    auto* const item = see(name);
-    if (!isInSight(*item)) item->forceActiveFocus(Qt::TabFocusReason);
-    QTest::qWait(10);  // so that everything lies where the next frame shows it
-    return middle(*item).toPoint();
+    QQuickItem* item;
+    do {
+        if (!QTest::qWaitFor([&] { return !isMoving(window_) && canUse(name); }, patience))
+            throw std::runtime_error("can't be used: " + name.toStdString());
+        item = see(name);
+        if (!isInSight(*item)) item->forceActiveFocus(Qt::TabFocusReason);
+        QTest::qWait(10);  // so that everything lies where the next frame shows it
+    } while (isMoving(window_) || !canUse(name));  // the end of one dialog can be that of another
+    return middle(*see(name)).toPoint();
 }
 
 void Hand::press(const QString& name) {

@@ -16,6 +16,7 @@ TWPopup {
     onClosed: {
         var answer = isConfirmed ? action : refusal
         isConfirmed = false
-        if (answer) Qt.callLater(answer)  // it may ask something itself, which needs this one's place
+        // It may ask something itself, which needs the place of this question.
+        if (answer) Qt.callLater(() => answer())
     }
 }
