@@ -1,7 +1,7 @@
 // Numbers of 256 bits, alone and modulo an odd p. Outputs may be inputs.
 #pragma once
 
-#include "quelcrypt/values.h"
+#include "containers/values.h"
 
 #ifdef __cplusplus
 extern "C" {

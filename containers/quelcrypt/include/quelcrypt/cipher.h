@@ -1,7 +1,7 @@
 // GOST 28147-89. Data is changed in place; TWCrypt_sbox explains `sbox`.
 #pragma once
 
-#include "quelcrypt/values.h"
+#include "containers/values.h"
 
 #ifdef __cplusplus
 extern "C" {

@@ -9,7 +9,7 @@
 // room there must be.
 #pragma once
 
-#include "quelcrypt/values.h"
+#include "containers/values.h"
 
 #ifdef __cplusplus
 extern "C" {

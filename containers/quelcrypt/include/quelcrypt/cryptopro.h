@@ -19,7 +19,7 @@
 // and otherwise writes nothing, except that `second_key` is cleared at the start.
 #pragma once
 
-#include "quelcrypt/values.h"
+#include "containers/values.h"
 
 #ifdef __cplusplus
 extern "C" {

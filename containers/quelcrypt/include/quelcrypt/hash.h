@@ -1,7 +1,7 @@
 // GOST R 34.11-94 and 34.11-2012, in one call or in pieces, with HMAC and PBKDF2 over them.
 #pragma once
 
-#include "quelcrypt/values.h"
+#include "containers/values.h"
 
 #ifdef __cplusplus
 extern "C" {

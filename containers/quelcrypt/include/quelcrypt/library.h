@@ -1,7 +1,7 @@
 // The library's start, its random bytes, and the numbers that stand for parameters.
 #pragma once
 
-#include "quelcrypt/values.h"
+#include "containers/values.h"
 #include "twcrypt/sign.h"
 
 #ifdef __cplusplus

@@ -10,7 +10,7 @@
 // and otherwise writes nothing.
 #pragma once
 
-#include "quelcrypt/values.h"
+#include "containers/values.h"
 
 #ifdef __cplusplus
 extern "C" {

@@ -17,17 +17,12 @@
 // yields other bytes.
 #pragma once
 
-#include "quelcrypt/values.h"
+#include "containers/values.h"
 
 #ifdef __cplusplus
 extern "C" {
 #endif
 #pragma GCC visibility push(default)
-
-typedef enum gost_key_type {
-    SEC_KEY_256 = 1,
-    SEC_KEY_512 = 2,
-} gost_key_type;
 
 // Creation answers the container's length, 0 when it fails. Without `out` it only answers the
 // length; otherwise there is room for that many bytes. `usage` has the bits of X.509 key usage, 0

@@ -8,7 +8,7 @@
 // twcrypt/base.h, and then writes nothing.
 #pragma once
 
-#include "quelcrypt/values.h"
+#include "containers/values.h"
 
 #ifdef __cplusplus
 extern "C" {

@@ -2,22 +2,13 @@
 // the order in which they lie in memory.
 #pragma once
 
+#include "containers/values.h"
 #include "twcrypt/cipher.h"
 
 #ifdef __cplusplus
 extern "C" {
 #endif
 #pragma GCC visibility push(default)
-
-typedef struct type_u64 {
-    uint8_t bytes[8];
-} type_u64;
-typedef struct type_u256 {
-    uint8_t bytes[32];
-} type_u256;
-typedef struct type_u512 {
-    uint8_t bytes[64];
-} type_u512;
 
 // GOST 28147-89 with an S-box that twcGost89SboxInit has prepared. Z encrypts and R decrypts, in
 // place. ECB leaves data alone that is no number of whole blocks.

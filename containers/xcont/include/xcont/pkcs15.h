@@ -26,15 +26,6 @@ extern "C" {
 #endif
 #pragma GCC visibility push(default)
 
-typedef struct TSecretKey {
-    uint8_t bytes[64];  // a short key comes first
-} TSecretKey;
-
-typedef enum gost_key_type {
-    SEC_KEY_256 = 1,
-    SEC_KEY_512 = 2,
-} gost_key_type;
-
 // Creation answers the container's length, 0 when it fails. Without `out` it only answers the
 // length; otherwise there is room for that many bytes. `usage` has the bits of X.509 key usage, 0
 // standing for all. `seed` is what the container keeps; its own keys come from fresh random bytes.

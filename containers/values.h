@@ -1,4 +1,6 @@
-// Values of a fixed width, passed by address.
+// Values of a fixed width, passed by address. Both container libraries use them, so one source can
+// use both; only quelcrypt/{cipher,hash,pkcs15}.h and xcont/{gost,pkcs15}.h exclude each other, as
+// some of their functions have the same names.
 #pragma once
 
 #include <stdint.h>
@@ -24,3 +26,8 @@ typedef struct TSecretKey {
 typedef struct THash {
     uint8_t bytes[64];
 } THash;
+
+typedef enum gost_key_type {
+    SEC_KEY_256 = 1,
+    SEC_KEY_512 = 2,
+} gost_key_type;
