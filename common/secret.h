@@ -68,9 +68,7 @@ template <std::size_t Size>
 class FixedSecret {
 public:
     FixedSecret() = default;
-    explicit FixedSecret(std::span<const unsigned char, Size> bytes) {
-        assign(bytes.data(), Size);
-    }
+    explicit FixedSecret(std::span<const unsigned char, Size> bytes) { assign(bytes.data(), Size); }
     FixedSecret(const FixedSecret&) = default;
     FixedSecret& operator=(const FixedSecret&) = default;
     ~FixedSecret() { wipe(); }

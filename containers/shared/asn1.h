@@ -43,8 +43,8 @@ uint8_t ASN1_rotate_rigth_BIT_STRING_byte(uint8_t byte);  // its bits in reverse
 // The decimal number that the text begins with, modulo 2^32. Reads up to the character behind it.
 uint32_t ASN1_code_ASCII_number_to_HEX(const char* text);
 // Both answer the number of octets written: at most five, and those of a whole object identifier
-// without its header. That is never more than the text has characters, and 0 for fewer than two arcs
-// or one that is no number below 2^32.
+// without its header. That is never more than the text has characters, and 0 for fewer than two
+// arcs or one that is no number below 2^32.
 uint32_t ASN1_code_base128(uint32_t value, uint8_t* out);
 uint8_t ASN1_code_ASCII_OID_to_DER(const char* text, uint8_t length, uint8_t* out);
 

@@ -26,7 +26,8 @@ std::string connect_command(const std::string& profile, const std::string& serve
 }
 
 std::string connect_command(const std::string& user, const std::string& profile, int address) {
-    return fill("<%s> Connect %s to access server (connection index: %d)", {user, profile, address});
+    return fill("<%s> Connect %s to access server (connection index: %d)",
+                {user, profile, address});
 }
 
 std::string connected(const std::string& server) {

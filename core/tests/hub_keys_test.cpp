@@ -237,11 +237,11 @@ TEST_F(KeysTest, StoredSecretsGoWithTheirKey) {
                     {{Param::StorePassword, 1}});
     ASSERT_EQ(run(Command::AddProfile, bag), 0);
     const auto choose = [&](int index) {
-        EXPECT_EQ(run(Command::ModifyProfile, bagOf({{Param::Name, "office"},
-                                                     {Param::KeyName, "Office"},
-                                                     {Param::KeyPassword, opening}},
-                                                    {{Param::KeyStorageType, KeyStorage::FS},
-                                                     {Param::KeyIndex, index}})),
+        EXPECT_EQ(run(Command::ModifyProfile,
+                      bagOf({{Param::Name, "office"},
+                             {Param::KeyName, "Office"},
+                             {Param::KeyPassword, opening}},
+                            {{Param::KeyStorageType, KeyStorage::FS}, {Param::KeyIndex, index}})),
                   0);
         return password(profile("office").userConfig.pin);
     };

@@ -25,8 +25,8 @@ bool Application::notify(QObject* receiver, QEvent* event) {
 bool showWindow(QQmlApplicationEngine& engine, const QLocale& locale) {
     registerSingleton<Product>("Product", "Product");
     paintWidgets(engine, storedColorTheme());
-    // Before the screens load: retranslate() would evaluate every binding anew, also those of dialogs
-    // that lie in no window yet.
+    // Before the screens load: retranslate() would evaluate every binding anew, also those of
+    // dialogs that lie in no window yet.
     const bool russian = locale.language() == QLocale::Russian;
     TWLanguageChooser::getInstance().updateTranslation(QLocale(russian ? "ru_RU" : "en_US"));
     engine.load(QUrl("qrc:/main.qml"));

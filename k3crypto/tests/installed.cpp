@@ -16,7 +16,8 @@ bool keepsKeys() {
     StoredPrivateKey record;
     return KeyFactory::encryptKey(key, stored, &record, password) &&
            KeyFactory::updateSeed(record, password, stored) &&
-           KeyFactory::decryptKey(record, &found, &foundSeed, password) && found.body() == key.body();
+           KeyFactory::decryptKey(record, &found, &foundSeed, password) &&
+           found.body() == key.body();
 }
 
 int main() {

@@ -10,8 +10,8 @@
 #include <vector>
 
 #include "common/api.h"
-#include "k4proto/keys/scontainer.h"
 #include "k4proto/keys/pkey_container.h"
+#include "k4proto/keys/scontainer.h"
 
 namespace k4proto::profile {
 
@@ -38,7 +38,7 @@ inline constexpr Container pkcs15{&crypto::createPcks15Container, 24,
 /// Starts the generator of the process from the seed and seals the key together with the next one.
 /// `time` is when the password was set, 0 if that is happening now. Empty on failure.
 KVR_API std::vector<char> seal(const Container& container, const K4MaskedSecContainer<32>& key,
-                       const K4MaskedSecContainer<40>& seed, const K4SecContainer& password,
-                       unsigned long long time);
+                               const K4MaskedSecContainer<40>& seed, const K4SecContainer& password,
+                               unsigned long long time);
 
 }  // namespace k4proto::profile

@@ -5,8 +5,8 @@
 #include <cstdint>
 
 #include "common/api.h"
-#include "gostcontexts/names.h"
 #include "common/storedkey.h"
+#include "gostcontexts/names.h"
 #include "k4proto/keys/scontainer.h"
 
 namespace legacyK3proto {

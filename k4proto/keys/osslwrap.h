@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "common/api.h"
-#include "k4proto/keys/scontainer.h"
 #include "k4proto/keys/openssl.h"
+#include "k4proto/keys/scontainer.h"
 
 namespace osslwrap {
 

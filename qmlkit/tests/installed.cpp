@@ -3,7 +3,9 @@
 #include <QQmlEngine>
 
 // Qt leaves much to the end of the process.
-extern "C" const char* __asan_default_options() { return "detect_leaks=0"; }
+extern "C" const char* __asan_default_options() {
+    return "detect_leaks=0";
+}
 
 int main(int arguments, char** values) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
