@@ -101,7 +101,7 @@ void SystemTray::letConnect(bool enabled) {
 }
 
 void SystemTray::updateConnections(QAbstractItemModel* profiles) {
-    constexpr int nameRole = 258;
+    const int nameRole = profiles->roleNames().key("name");
     connectionsMenu_->clear();
     connectionsMenu_->setEnabled(profiles->rowCount() > 0);
     for (int row = 0; row < profiles->rowCount(); ++row) {

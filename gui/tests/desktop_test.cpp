@@ -98,9 +98,12 @@ class Profiles : public QStandardItemModel {
 
 public:
     explicit Profiles(const std::vector<std::pair<QString, int>>& profiles) {
+        constexpr int role = Qt::UserRole + 7;
+        setItemRoleNames({{role - 1, "protocol"}, {role, "name"}});
         for (const auto& [name, state] : profiles) {
             auto* const item = new QStandardItem;
-            item->setData(name, 258);
+            item->setData("K4", role - 1);
+            item->setData(name, role);
             appendRow(item);
             states_[name] = state;
         }
