@@ -12,6 +12,7 @@
 
 #include "common/text.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "platform/network.h"
 
 namespace {
@@ -141,6 +142,6 @@ int getPasswordComplexity(const std::string& password) {
 }
 
 int checkPasswordComplexity(const std::string& password) {
-    constexpr int codes[] = {1150, 1160, 0};
+    constexpr int codes[] = {-kvr::result::forbiddenInPassword, -kvr::result::passwordTooWeak, 0};
     return codes[getPasswordComplexity(password)];
 }

@@ -46,5 +46,5 @@ KVR_API int checkNetworkReachability();
 /// 0: holds a character that passwords may not have, 1: weak, 2: good. A good password has a digit,
 /// a small and a capital Latin letter, and a special character.
 KVR_API int getPasswordComplexity(const std::string& password);
-/// The same as a result code: 1150, 1160 or 0.
+/// The same as a result code: -forbiddenInPassword, -passwordTooWeak or 0.
 KVR_API int checkPasswordComplexity(const std::string& password);

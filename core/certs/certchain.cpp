@@ -11,6 +11,7 @@
 #include "core/certs/encoding.h"
 #include "core/certs/revocationlists.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/users/safefile.h"
 
 namespace kvr {
@@ -69,12 +70,12 @@ int CertChain::Load(const SecContainer& data) {
 int CertChain::Store() {
     if (elements_.empty()) {
         log::debug("Failed to store - the chain is empty");
-        return -14;
+        return result::unknownError;
     }
     const std::unique_ptr<CertStorage> store(CertStorage::Open(context_, kind_));
     if (!store) {
         log::error("Failed to open CertStorage of type %d") % kind_;
-        return -1008;
+        return result::certificateStoreError;
     }
     switch (kind_) {
         case CertStorage::UserCerts:
@@ -85,7 +86,7 @@ int CertChain::Store() {
         case CertStorage::Crls:
             return storeCrl(*store, elements_.front());
         default:
-            return -14;
+            return result::unknownError;
     }
 }
 
@@ -93,14 +94,14 @@ int CertChain::storeCertificate(CertStorage& store, const SecContainer& data) {
     const CertificateViewer viewer(data.data(), static_cast<unsigned>(data.size()));
     if (!isCertificate(data) ||
         !(kind_ == CertStorage::UserCerts ? viewer.hasClientPurpose() : viewer.hasServerPurpose()))
-        return -1203;
+        return result::invalidCertificate;
     const int stored = store.Find(data);
     return stored >= 0 ? stored : store.Add(data);
 }
 
 int CertChain::storeAuthorities(CertStorage& store, const SecContainer& data) {
     const auto certificates = readCertificates(toVector(data));
-    if (certificates.empty()) return -14;
+    if (certificates.empty()) return result::unknownError;
     int result = -1;
     std::optional<int> failure;
     for (const auto& certificate : certificates) {
@@ -124,7 +125,7 @@ int CertChain::storeAuthorities(CertStorage& store, const SecContainer& data) {
 int CertChain::storeCrl(CertStorage& store, const SecContainer& data) {
     const auto authorities = storedAuthorities().value_or(Authorities());
     const RevocationList offered(data);
-    if (findOrigin(offered, authorities) == Origin::Forged) return -1213;
+    if (findOrigin(offered, authorities) == Origin::Forged) return result::invalidCrl;
 
     const int index = store.Find(offered.viewer);
     if (index < 0) return store.Add(data);

@@ -4,6 +4,7 @@
 #include "core/certs/encoding.h"
 #include "core/certs/revocationlists.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/text.h"
 #include "core/settings/older.h"
 #include "k4proto/certificates/crl.h"
@@ -114,17 +115,17 @@ int CertProcessor::getCrlStatus(const CertProps& crl) {
 }
 
 int CertProcessor::getCrlStatus(const SecContainer& crl, std::uint32_t allowedDays) {
-    if (crl.empty()) return -1210;
+    if (crl.empty()) return kvr::result::crlNotFound;
     const RevocationList list(crl);
     const auto authorities = storedAuthorities().value_or(Authorities());
-    if (findOrigin(list, authorities) == Origin::Forged) return -1213;
+    if (findOrigin(list, authorities) == Origin::Forged) return kvr::result::invalidCrl;
     return getCrlStatus(list.properties, allowedDays);
 }
 
 int CertProcessor::getCrlStatus(const CertProps& crl, std::uint32_t allowedDays) {
     if (const int result = checkDates(crl, allowedDays); result != 0) return result;
     clearRoot();  // the authority may have come meanwhile
-    return getCaCertByCertIssuer(crl.issuer).size() > 0 ? 0 : -1214;
+    return getCaCertByCertIssuer(crl.issuer).size() > 0 ? 0 : kvr::result::crlIssuerNotFound;
 }
 
 int CertProcessor::getCrlStatusForCert(int index) {
@@ -136,11 +137,14 @@ int CertProcessor::checkCertAgainstCrl(const SecContainer& certificate, const Se
     const auto fail = [](int result, Text text) { return k4proto::log::fail(result, text()); };
     const auto listBytes = toVector(crl);
     const crypto::crl_ossl list(listBytes.data(), listBytes.size());
-    if (!list.isValid()) return fail(1213, Text("Failed to load the CRL"));
+    if (!list.isValid()) return fail(-kvr::result::invalidCrl, Text("Failed to load the CRL"));
     const auto loaded = std::make_shared<crypto::x509Cert>();
     if (!loaded->load(toVector(certificate)))
-        return fail(1203, Text("User certificate is in the wrong format"));
-    return list.check(loaded) ? 0 : fail(1030, Text("User certificate is revoked"));
+        return fail(-kvr::result::invalidCertificate,
+                    Text("User certificate is in the wrong format"));
+    return list.check(loaded)
+               ? 0
+               : fail(-kvr::result::namedByRevocationList, Text("User certificate is revoked"));
 }
 
 }  // namespace UserInterface

@@ -4,6 +4,7 @@
 #include "core/certs/certprocessor.h"
 #include "core/certs/encoding.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 
 using namespace kvr;
 
@@ -23,7 +24,7 @@ int CertProcessor::fillRootList() {
     const auto authorities = storedAuthorities();
     if (!authorities) {
         log::debug("CertStorage::Open ERROR open CA store");
-        return -1008;
+        return kvr::result::certificateStoreError;
     }
     rootList_ = *authorities;
     return static_cast<int>(rootList_.size());

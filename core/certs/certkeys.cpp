@@ -9,6 +9,7 @@
 #include "core/certs/encoding.h"
 #include "core/keys/keystorage.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "k3crypto/auth/cert.h"
 #include "k3crypto/keyfactory.h"
 #include "k4proto/tls/cred_provider.h"
@@ -18,14 +19,12 @@ using namespace kvr;
 namespace UserInterface {
 namespace {
 
-constexpr std::size_t olderSize = sizeof(StoredPrivateKey);
-constexpr std::size_t pkcs15Size = 905;
-
 /// Whether the password opens a key for the older gateways.
 bool openOlder(const KvrSecContainer& container, const std::string& password,
                KeyFactory::PrivateKey& key) {
     Wiped<StoredPrivateKey> stored;
-    std::copy_n(container.data(), olderSize, reinterpret_cast<unsigned char*>(&stored));
+    std::copy_n(container.data(), KeyStorage::olderKeySize,
+                reinterpret_cast<unsigned char*>(&stored));
     return KeyFactory::decryptKeyOnly(stored, &key, SecContainer(std::string_view(password)));
 }
 
@@ -50,13 +49,17 @@ bool openPkcs15(const KvrSecContainer& container, const std::string& password,
 /// 0 when the password opens the key and the key is the certificate's.
 int check(const KvrSecContainer& container, const std::string& password,
           const SecContainer& certificate, int keyIndex) {
-    if (container.size() == pkcs15Size)
-        return openPkcs15(container, password, certificate, keyIndex) ? 0 : -1086;
+    if (container.size() == KeyStorage::newerKeySize)
+        return openPkcs15(container, password, certificate, keyIndex)
+                   ? 0
+                   : kvr::result::wrongKeyPassword;
     KeyFactory::PrivateKey key;
-    if (!openOlder(container, password, key)) return -1086;
+    if (!openOlder(container, password, key)) return kvr::result::wrongKeyPassword;
     crypto::x509Cert parsed;
-    if (!parsed.load(toVector(certificate))) return -1056;
-    return Cert(toContainer(parsed.getDer())).Check(key.body()) == 0 ? 0 : -1056;
+    if (!parsed.load(toVector(certificate))) return kvr::result::keyOfAnotherCertificate;
+    return Cert(toContainer(parsed.getDer())).Check(key.body()) == 0
+               ? 0
+               : kvr::result::keyOfAnotherCertificate;
 }
 
 }  // namespace
@@ -67,19 +70,19 @@ int CertProcessor::SaveKeyInfo(kvr::CertChain& chain, int index, bool isNew, con
     if (keyStorageType == -1 || storeType_ != CertStorage::UserCerts || keyName.empty())
         return index;
     const auto& elements = chain.GetChainContainerList();
-    if (elements.size() != 1) return -1056;
+    if (elements.size() != 1) return kvr::result::keyOfAnotherCertificate;
     KvrSecContainer key;
     if (const int result = getPrivateKey(key, keyStoragePath, keyIndex, keyStorageType, pin);
         result != 0)
         return result;
     if (elements.front().empty()) {
         log::debug("cant get container");
-        return -1098;
+        return kvr::result::certificateNotLoaded;
     }
     if (const int result = check(key, password, elements.front(), keyIndex); result != 0)
         return result;
     const std::unique_ptr<CertStorage> store(CertStorage::Open(*this, storeType_));
-    if (!store) return -1008;
+    if (!store) return kvr::result::certificateStoreError;
     const bool isAdded = isNew && store->Find(elements.front()) < 0;
     if (isNew) index = chain.Store();
     if (index < 0) return index;
@@ -91,22 +94,23 @@ int CertProcessor::SaveKeyInfo(kvr::CertChain& chain, int index, bool isNew, con
     metadata.add(CertMetadata::KeyName, keyName);
     if (store->SetMeta(metadata, index) == 0) return index;
     if (isAdded) store->Del(index);  // nobody would find its key
-    return -1085;
+    return kvr::result::keyNotLoaded;
 }
 
 int CertProcessor::getMetadataForCert(int index, CertMetadata& metadata) {
     const std::unique_ptr<CertStorage> store(CertStorage::Open(*this, storeType_));
-    return store ? store->GetMeta(metadata, index) : -1098;
+    return store ? store->GetMeta(metadata, index) : kvr::result::certificateNotLoaded;
 }
 
 int CertProcessor::getPrivateKey(KvrSecContainer& out, const std::string& storagePath, int keyIndex,
                                  int storageType, const std::string& pin) {
     const std::unique_ptr<KeyStorage> storage(
         KeyStorage::Open(*this, storagePath, pin, storageType));
-    if (!storage) return -1087;
+    if (!storage) return kvr::result::keyStorageNotOpened;
     SecContainer container;
-    if (storage->Get(container, keyIndex, -1) < 0 || container.size() < olderSize) return -1085;
-    out.assign(container.data(), container.size() < pkcs15Size ? olderSize : pkcs15Size);
+    if (storage->Get(container, keyIndex, -1) < 0 || container.size() < KeyStorage::olderKeySize)
+        return kvr::result::keyNotLoaded;
+    out.assign(container.data(), KeyStorage::keyPartSize(container.size()));
     return 0;
 }
 
@@ -117,21 +121,22 @@ int CertProcessor::checkKeyPass(const std::string& storagePath, int keyIndex, in
     if (const int result = getPrivateKey(container, storagePath, keyIndex, storageType, pin);
         result != 0)
         return result;
-    if (container.size() == olderSize) {
+    if (container.size() == KeyStorage::olderKeySize) {
         KeyFactory::PrivateKey key;
-        return openOlder(container, password, key) ? 0 : -1086;
+        return openOlder(container, password, key) ? 0 : kvr::result::wrongKeyPassword;
     }
     const std::unique_ptr<CertStorage> store(CertStorage::Open(*this, storeType_));
     if (!store) {
         log::debug("cant open cert storage for pkey check");
-        return -1008;
+        return kvr::result::certificateStoreError;
     }
     SecContainer certificate;
     if (store->getContainer(certificate, certIndex) != 0) {
         log::debug("cant get container");
-        return -1098;
+        return kvr::result::certificateNotLoaded;
     }
-    return openPkcs15(container, password, certificate, keyIndex) ? 0 : -1086;
+    return openPkcs15(container, password, certificate, keyIndex) ? 0
+                                                                  : kvr::result::wrongKeyPassword;
 }
 
 }  // namespace UserInterface

@@ -4,6 +4,7 @@
 #include "core/certs/encoding.h"
 #include "core/log/log.h"
 #include "core/messages/certificate.h"
+#include "core/messages/codes.h"
 #include "core/messages/request.h"
 
 using namespace kvr;
@@ -54,13 +55,13 @@ std::string CertProcessor::termColorByStatus(int status) {
     switch (status) {
         case 0:
             return sequence(green);
-        case -1023:
-        case -1024:
-        case -1025:
-        case -1027:
-        case -1203:
+        case kvr::result::certificateExpired:
+        case kvr::result::authorityNotFound:
+        case kvr::result::certificateRevoked:
+        case kvr::result::invalidKeyUsage:
+        case kvr::result::invalidCertificate:
             return sequence(red);
-        case -1008:
+        case kvr::result::certificateStoreError:
             return sequence(magenta);
         default:
             return sequence(yellow);

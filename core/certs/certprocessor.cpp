@@ -11,6 +11,7 @@
 #include "core/certs/revocationlists.h"
 #include "core/config/config.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/misc.h"
 #include "core/regexp.h"
 #include "core/settings/globalsettings.h"
@@ -77,7 +78,7 @@ int CertProcessor::fillInfoList() {
     const std::unique_ptr<CertStorage> store(CertStorage::Open(*this, storeType_));
     std::list<int> indexes;
     const int count = store ? store->List(indexes) : -1;
-    if (count < 0) return -14;
+    if (count < 0) return kvr::result::unknownError;
     const bool isCa = storeType_ == CertStorage::CaCerts;
     for (const int index : indexes) {
         SecContainer entry;
@@ -124,7 +125,7 @@ int CertProcessor::fillInfoList(const Filters& filters) {
                 });
                 break;
             default:
-                return -22;
+                return kvr::result::invalidParameters;
         }
     }
     return static_cast<int>(infoList_.size());
@@ -196,16 +197,17 @@ int CertProcessor::Del(int index) {
     if (storeType_ == CertStorage::UserCerts)
         profiles.emplace(Personals((*this)->username, "").CfgPath());
     try {
-        if (profiles && isUsedByProfile(*profiles, index)) return -1204;
+        if (profiles && isUsedByProfile(*profiles, index)) return kvr::result::certificateInUse;
     } catch (const std::exception& error) {
         log::error("%s") % error.what();
-        return -1007;  // nobody knows whether a profile needs it
+        return kvr::result::configurationNotRead;  // nobody knows whether a profile needs it
     }
 
     const std::unique_ptr<CertStorage> store(CertStorage::Open(*this, storeType_));
     if (!store) return -1;
     SecContainer entry;
-    if (store->getContainer(entry, index) == 0 && isTlsDefault(entry)) return -1204;
+    if (store->getContainer(entry, index) == 0 && isTlsDefault(entry))
+        return kvr::result::certificateInUse;
     CertMetadata metadata;
     store->GetMeta(metadata, index);
     if (const int result = store->Del(index); result != 0) return result;
@@ -222,7 +224,7 @@ int CertProcessor::Del(int index) {
 
 int CertProcessor::Del(const Filters& filters) {
     const int count = fillInfoList(filters);
-    if (count <= 0) return count < 0 ? count : -1039;
+    if (count <= 0) return count < 0 ? count : kvr::result::entryNotFound;
     for (const int index : getFilteredIndicies())
         if (const int result = Del(index); result != 0) return result;
     return 0;

@@ -89,9 +89,9 @@ public:
     int Add(const std::string& certPath, const std::string& pin, int keyStorageType, int keyIndex,
             const std::string& keyStoragePath, const std::string& keyName,
             const std::string& password, const std::string& replaceIndex);
-    /// -1204 for a certificate in use by a profile or by the TLS client.
+    /// certificateInUse for a certificate in use by a profile or by the TLS client.
     int Del(int index);
-    /// Deletes what the filters keep; -1039 when that is nothing.
+    /// Deletes what the filters keep; entryNotFound when that is nothing.
     int Del(const Filters& filters);
 
     // ---- Private keys (certkeys.cpp)
@@ -134,8 +134,9 @@ public:
         IfPointNamed  // only those that name a distribution point
     };
     /// Checks a certificate and the authorities above it, each against the lists of its own issuer.
-    /// 0; -1025, or -1222 for an authority, when revoked, be the list up to date or not;
-    /// else what is wrong with a list: -1210 when it is missing, or what getCrlStatus says.
+    /// 0; certificateRevoked, or authorityRevoked for an authority, when revoked, be the list up to
+    /// date or not; else what is wrong with a list: crlNotFound when it is missing, or what
+    /// getCrlStatus says.
     int checkRevocation(const SecContainer& certificate, ListNeeded needed = ListNeeded::Always);
     /// Whether the lists that they name are there and up to date, as IfPointNamed says, whatever is
     /// in them.
@@ -174,13 +175,13 @@ public:
     /// The newest list of the certificate's issuer.
     SecContainer getCrlForCert(const SecContainer& certificate, bool onlyValid);
     SecContainer getCrlForCert(int index, bool onlyValid);
-    /// -1210 no list, -1211 not valid yet, -1212 out of date, -1213 no revocation list, -1214 of an
-    /// unknown issuer.
+    /// crlNotFound no list, crlNotYetValid not valid yet, crlOutdated out of date, invalidCrl no
+    /// revocation list, crlIssuerNotFound of an unknown issuer.
     int getCrlStatus(const SecContainer& crl);
     int getCrlStatus(const CertProps& crl);
     int getCrlStatusForCert(int index);
-    /// Positive codes: 1213 for an unreadable list, 1203 for an unreadable certificate, 1030 for a
-    /// revoked one.
+    /// Positive codes: invalidCrl, invalidCertificate, or namedByRevocationList for
+    /// a revoked one.
     static int checkCertAgainstCrl(const SecContainer& certificate, const SecContainer& crl);
 
     // ---- What objects say (certparsing.cpp)
@@ -211,7 +212,7 @@ public:
 
 private:
     const settings::General& generalSettings();
-    int readEntry(SecContainer& out, int index);  // 0 or -1008
+    int readEntry(SecContainer& out, int index);  // 0 or certificateStoreError
     struct Revocation {
         int revoked = 0, lists = 0;  // codes
     };

@@ -9,6 +9,7 @@
 
 #include "core/certs/crlviewer.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/misc.h"
 #include "core/users/personals.h"
 #include "core/users/safefile.h"
@@ -123,7 +124,7 @@ bool CertStorageFS::hasEntry(int index) const {
 }
 
 int CertStorageFS::Add(const SecContainer& object) {
-    if (!hasFolder()) return -14;
+    if (!hasFolder()) return kvr::result::unknownError;
     // Others see the entry once it is whole.
     static std::atomic<unsigned> count = 0;
     const std::string prepared =
@@ -156,11 +157,11 @@ int CertStorageFS::place(const std::string& prepared) {
 int CertStorageFS::Replace(int index, const SecContainer& object) {
     std::string path;
     if (getCertFilePath(index, path) != 0) return -2;
-    return write(path, object) ? index : -14;
+    return write(path, object) ? index : kvr::result::unknownError;
 }
 
 int CertStorageFS::Del(int index) {
-    if (!hasEntry(index)) return -1039;
+    if (!hasEntry(index)) return kvr::result::entryNotFound;
     const std::string path = entry(index);
     const auto owner = safefile::treeOwner(path + "/");
     if (!safefile::removeEntry(path + "/cert", owner) && errno != ENOENT) return -errno;
@@ -217,9 +218,9 @@ int CertStorageFS::Get(Cert& out, int index, int kind) {
 }
 
 int CertStorageFS::SetMeta(const CertMetadata& metadata, int index) {
-    if (!hasFolder()) return -14;
+    if (!hasFolder()) return kvr::result::unknownError;
     if (!hasEntry(index)) return -1;
-    return write(entry(index) + "/meta", metadata) ? 0 : -14;
+    return write(entry(index) + "/meta", metadata) ? 0 : kvr::result::unknownError;
 }
 
 int CertStorageFS::GetMeta(CertMetadata& out, int index) {

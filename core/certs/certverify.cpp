@@ -9,6 +9,7 @@
 #include "core/certs/encoding.h"
 #include "core/certs/revocationlists.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/misc.h"
 #include "core/settings/older.h"
 #include "k3proto/services.h"
@@ -26,23 +27,23 @@ int verdict(crypto::cryptoError error) {
             return 0;
         case InvalidData:
         case CertificateInvalid:
-            return -1203;
+            return kvr::result::invalidCertificate;
         case UserCertificateTimeExpired:
         case UserCertificateNotActive:
-            return -1023;
+            return kvr::result::certificateExpired;
         case CaCertificateTimeExpired:
         case CaCertificateNotActive:
-            return -1220;
+            return kvr::result::authorityExpired;
         case RootCertificateInvalid:
-            return -1221;
+            return kvr::result::invalidAuthority;
         case NoRootCert:
-            return -1024;
+            return kvr::result::authorityNotFound;
         case UserCertificateRevoke:
-            return -1025;
+            return kvr::result::certificateRevoked;
         case RootCertificateRevoke:
-            return -1222;
+            return kvr::result::authorityRevoked;
         default:
-            return -1026;
+            return kvr::result::certificateCheckFailed;
     }
 }
 
@@ -52,22 +53,22 @@ int verdict(K3Proto::VerifyCertResult result) {
         case Verified:
             return 0;
         case Expired:
-            return -1023;
+            return kvr::result::certificateExpired;
         case Revoked:
-            return -1025;
+            return kvr::result::certificateRevoked;
         case InvalidKeyUsage:
-            return -1027;
+            return kvr::result::invalidKeyUsage;
         case InvalidChain:
-            return -1024;
+            return kvr::result::authorityNotFound;
         case InvalidCert:
-            return -1203;
+            return kvr::result::invalidCertificate;
         default:
-            return -1026;
+            return kvr::result::certificateCheckFailed;
     }
 }
 
 bool isRevoked(int result) {
-    return result == -1025 || result == -1222;
+    return result == kvr::result::certificateRevoked || result == kvr::result::authorityRevoked;
 }
 
 }  // namespace
@@ -79,7 +80,7 @@ int CertProcessor::readEntry(SecContainer& out, int index) {
         log::debug("cant get container %d") % index;
     else
         log::debug("cant open storage for verifying");
-    return -1008;
+    return kvr::result::certificateStoreError;
 }
 
 int CertProcessor::Verify(int index) {
@@ -102,10 +103,10 @@ int CertProcessor::extendedVerify(const SecContainer& item, bool checkCrl) {
     std::vector<char> issuers;
     if (storeType_ == CertStorage::CaCerts) {
         issuers = toVector(getFullChainP7bForShortP7b(item));
-        if (issuers.empty()) return -1203;
+        if (issuers.empty()) return kvr::result::invalidCertificate;
     } else {
         issuers = getRootForCert(toVector(item));
-        if (issuers.empty()) return -1024;
+        if (issuers.empty()) return kvr::result::authorityNotFound;
         error = crypto::validateCustomX509(toVector(item), issuers, {}, false);
     }
     // An authority that is out of date vouches for nobody.
@@ -118,10 +119,10 @@ int CertProcessor::extendedVerify(const SecContainer& item, bool checkCrl) {
 CertProcessor::Revocation CertProcessor::findRevocation(const SecContainer& certificate,
                                                         ListNeeded needed) {
     const auto certificates = readCertificates(toVector(certificate));
-    if (certificates.empty()) return {.lists = -1203};
+    if (certificates.empty()) return {.lists = kvr::result::invalidCertificate};
     if (rootList_.empty()) fillRootList();
     const auto path = findIssuers(*certificates.front(), rootList_);
-    if (path.empty()) return {.lists = -1024};
+    if (path.empty()) return {.lists = kvr::result::authorityNotFound};
 
     Revocation result;
     const crypto::x509Cert* subject = certificates.front().get();
@@ -130,13 +131,15 @@ CertProcessor::Revocation CertProcessor::findRevocation(const SecContainer& cert
         const crypto::x509Cert& issuer = authority->certificate();
         const auto lists = findLists(*subject, &issuer, rootList_);
         if (result.revoked == 0 && kvr::isRevoked(*subject, lists))
-            result.revoked = isItself && storeType_ != CertStorage::CaCerts ? -1025 : -1222;
+            result.revoked = isItself && storeType_ != CertStorage::CaCerts
+                                 ? kvr::result::certificateRevoked
+                                 : kvr::result::authorityRevoked;
         const bool isRoot = subject->getDer() == issuer.getDer();
         const bool isNeeded = (isItself && needed == ListNeeded::Always) ||
                               (!isRoot && !subject->getCRLDistributionPoints().empty());
         if (isNeeded && result.lists == 0)
             result.lists = lists.empty()
-                               ? -1210
+                               ? kvr::result::crlNotFound
                                : checkDates(lists.front()->properties,
                                             generalSettings().crl_allowed_expiration_days);
         subject = &issuer;
@@ -168,7 +171,7 @@ int CertProcessor::Verify(const SecContainer& certificate) {
         const int revocation = checkRevocation(certificate);
         return isRevoked(revocation) ? revocation : 0;
     } catch (const std::exception&) {
-        return -1026;
+        return kvr::result::certificateCheckFailed;
     }
 }
 
@@ -180,7 +183,7 @@ int CertProcessor::verifyBinaryChain(const std::vector<std::string>& chain) {
         log::debug("K3Proto::verifyServerChain result %d") % static_cast<int>(result);
         if (result == K3Proto::VerifyCertResult::Verified) return 0;
     }
-    return -1017;
+    return kvr::result::gatewayNotAuthentic;
 }
 
 // ---- periods
@@ -189,10 +192,10 @@ int CertProcessor::checkCertPrivateKey(const SecContainer& certificate, long& ke
     const CertificateViewer viewer(certificate.data(), static_cast<unsigned>(certificate.size()));
     auto period = viewer.getPrivateKeyUsagePeriod();
     if (!period) period = viewer.generatePrivateKeyUsagePeriodFromCertValidityPeriod();
-    if (!period) return -1053;
+    if (!period) return kvr::result::keyPeriodUnknown;
     const std::int64_t now = Time();
-    if (now < period->notBefore) return -1054;
-    if (now > period->notAfter) return -1055;
+    if (now < period->notBefore) return kvr::result::keyNotYetValid;
+    if (now > period->notAfter) return kvr::result::keyExpired;
     keyValidTo = period->notAfter;
     return 0;
 }

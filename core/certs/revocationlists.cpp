@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/misc.h"
 
 namespace kvr {
@@ -127,8 +128,8 @@ bool isRevoked(const crypto::x509Cert& certificate, const RevocationLists& lists
 int checkDates(const UserInterface::CertProps& list, std::uint32_t allowedDays) {
     constexpr std::int64_t day = 24 * 60 * 60;
     const std::int64_t now = Time();
-    if (now < list.validFrom) return -1211;
-    return now > list.validTo + allowedDays * day ? -1212 : 0;
+    if (now < list.validFrom) return result::crlNotYetValid;
+    return now > list.validTo + allowedDays * day ? result::crlOutdated : 0;
 }
 
 }  // namespace kvr

@@ -57,7 +57,8 @@ RevocationLists findLists(const crypto::x509Cert& certificate, const crypto::x50
 /// that of a new key may speak for older certificates, too.
 bool isRevoked(const crypto::x509Cert& certificate, const RevocationLists& lists);
 
-/// 0, -1211 when it is not valid yet, -1212 when it is out of date for more than the allowed days.
+/// 0, crlNotYetValid when it is not valid yet, crlOutdated when it is out of date for more than the
+/// allowed days.
 int checkDates(const UserInterface::CertProps& list, std::uint32_t allowedDays);
 
 }  // namespace kvr

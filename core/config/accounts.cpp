@@ -4,6 +4,7 @@
 
 #include "core/config/config.h"
 #include "core/config/elements.h"
+#include "core/messages/codes.h"
 
 using namespace kvr::store;
 
@@ -97,7 +98,7 @@ XMLTag accountElement(_Account account) {
     const bool version3 =
         defined & _Account::RasVersion && account.connection.params.rasVersion == 3;
     XMLTag tag("ACCOUNT");
-    tag.Add(leaf("NAME", account.name, -1100));
+    tag.Add(leaf("NAME", account.name, kvr::result::forbiddenInProfileName));
     for (const auto& [bit, field, undefined] : accountFields(account)) {
         if (bit & onlyVersion3 && !version3) continue;
         if (defined & bit) {
@@ -191,13 +192,13 @@ int add(XMLTag& root, const _Account& account) {
     XMLTag& first = section(root, "ACCOUNTS");
     for (XMLTag* section : root.FindTag("ACCOUNTS"))
         for (XMLTag* other : section->FindTag("ACCOUNT"))
-            if (isNamed(*other, account.name)) return -17;
+            if (isNamed(*other, account.name)) return kvr::result::alreadyExists;
     first.Add(accountElement(account));
     return 0;
 }
 
 int remove(XMLTag& root, _Account& account) {
-    int result = -1006;
+    int result = kvr::result::noSuchProfile;
     section(root, "ACCOUNTS");
     for (XMLTag* section : root.FindTag("ACCOUNTS"))
         for (XMLTag* tag : section->FindTag("ACCOUNT")) {
@@ -234,14 +235,14 @@ int Config::DelAccount(_Account& account) {
 int Config::ModifyAccount(_Account& account, const std::string& newName, bool keepConnections) try {
     XML xml = change();
     XMLTag* tag = find(xml.root, account.name);
-    if (!tag) return -1006;
-    if (!newName.empty() && find(xml.root, newName)) return -17;
+    if (!tag) return kvr::result::noSuchProfile;
+    if (!newName.empty() && find(xml.root, newName)) return kvr::result::alreadyExists;
 
     _Account stored(*tag->TextOf("NAME"));
     reset(stored, {});
     const std::uint32_t unreadable = readAccount(*tag, stored);
     // They would be lost with the old element.
-    if (unreadable & ~account.presentMask & ~account.omitMask) return -1352;
+    if (unreadable & ~account.presentMask & ~account.omitMask) return kvr::result::notDecrypted;
     merge(account, stored);
     if (!keepConnections) mergeConnections(account, stored);
 
@@ -261,7 +262,7 @@ int Config::GetAccount(_Account& account) const {
     reset(account, defaults.params);
     if (xml.root.FindTag("ACCOUNTS").empty()) return -1;
     XMLTag* tag = find(xml.root, account.name);
-    if (!tag) return -1006;
+    if (!tag) return kvr::result::noSuchProfile;
     readAccount(*tag, account);
     return 0;
 }

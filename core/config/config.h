@@ -33,8 +33,9 @@ private:
 /// One user's profile store.
 ///
 /// A missing file, or one that cannot be written, is a std::runtime_error of XML. Results are 0 or
-/// error codes of the message catalogue: a text that the format cannot hold is refused with -1100
-/// to -1105 or -22, and a secret that does not encrypt with -1350 or -1351.
+/// error codes of the message catalogue: a text that the format cannot hold is refused with
+/// forbiddenInProfileName to forbiddenInProxyAddress or invalidParameters, and a secret that does
+/// not encrypt with cryptoNotReady or notEncrypted.
 class KVR_API Config : public SystemConfig {
 public:
     explicit Config(std::string path) : cfgPath_(std::move(path)) {}
@@ -43,14 +44,14 @@ public:
     // Profiles
     int AddAccount(const _Account& account);  // -17: the name is taken
     /// The certificate of the deleted profile goes into the record.
-    int DelAccount(_Account& account);  // -1006: there is none of that name
+    int DelAccount(_Account& account);  // noSuchProfile: there is none of that name
     /// Stores the record under its name or `newName`. What it leaves undefined is taken over from
     /// the stored profile, so the record is whole afterwards. The profile's own connection joins
     /// its list of connections unless `keepConnections`.
     int ModifyAccount(_Account& account, const std::string& newName, bool keepConnections);
     /// Reads the profile of the record's name; an empty name means the only profile there is.
     /// Fields that the profile does not define hold the global parameters. -1: no profiles at all,
-    /// -1006: none of that name.
+    /// noSuchProfile: none of that name.
     int GetAccount(_Account& account) const;
     void ListAccounts(std::list<_Account>& accounts) const;
     /// Removes the password and the PIN that a stored profile keeps, also when they cannot be
@@ -69,7 +70,7 @@ public:
 
     // Trusted servers, by DistinguishedName::name
     int AddServer(const DistinguishedName& server);  // -17: the name is taken, -14: it is empty
-    int DelServer(const DistinguishedName& server);  // -1039: there is none of that name
+    int DelServer(const DistinguishedName& server);  // entryNotFound: there is none of that name
     void ListServers(std::vector<DistinguishedName>& servers) const;  // appends
 
 private:

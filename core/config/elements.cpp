@@ -6,6 +6,7 @@
 #include "common/base64.h"
 #include "common/ipaddress.h"
 #include "core/crypto/twcrypt_wrapper/twcryptwrapper.h"
+#include "core/messages/codes.h"
 #include "core/messages/general.h"
 #include "core/messages/result.h"
 
@@ -13,12 +14,12 @@ namespace kvr::store {
 namespace {
 
 int refusalCode(std::string_view element) {
-    if (element == "PROXY_AUTH") return -1101;
-    if (element == "PROXY_LOGIN") return -1102;
-    if (element == "PROXY_PASSWORD") return -1103;
-    if (element == "SERVER_ADDRESS") return -1104;
-    if (element == "PROXY_IP") return -1105;
-    return -22;
+    if (element == "PROXY_AUTH") return result::forbiddenInProxyAuth;
+    if (element == "PROXY_LOGIN") return result::forbiddenInProxyLogin;
+    if (element == "PROXY_PASSWORD") return result::forbiddenInProxyPassword;
+    if (element == "SERVER_ADDRESS") return result::forbiddenInAddress;
+    if (element == "PROXY_IP") return result::forbiddenInProxyAddress;
+    return result::invalidParameters;
 }
 
 struct Printer {

@@ -3,6 +3,7 @@
 
 #include "core/config/config.h"
 #include "core/config/elements.h"
+#include "core/messages/codes.h"
 
 using namespace kvr::store;
 
@@ -33,8 +34,8 @@ int Config::AddServer(const DistinguishedName& server) try {
     XMLTag& first = section(xml.root, "SERVERS");
     for (XMLTag* section : xml.root.FindTag("SERVERS"))
         for (const XMLTag* other : section->FindTag("SERVER"))
-            if (isNamed(*other, server.name)) return -17;
-    if (server.name.empty()) return -14;
+            if (isNamed(*other, server.name)) return kvr::result::alreadyExists;
+    if (server.name.empty()) return kvr::result::unknownError;
 
     DistinguishedName stored = server;
     XMLTag& entry = first.Add(XMLTag("SERVER"));
@@ -57,7 +58,7 @@ int Config::DelServer(const DistinguishedName& server) {
             deleted = true;
             break;  // one in each section
         }
-    if (!deleted) return -1039;
+    if (!deleted) return kvr::result::entryNotFound;
     store(xml);
     return 0;
 }

@@ -8,6 +8,7 @@
 #include "common/wipe.h"
 #include "core/console/terminal.h"
 #include "core/keys/storagesmanager.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 
 using namespace kvr;
@@ -46,7 +47,7 @@ bool Input(std::string prompt, std::string& answer, bool mandatory, std::uint32_
 int askYesNoCli(const std::string& question, bool mandatory, bool defaultYes) {
     std::string answer;
     const std::string prompt = question + ' ' + messages::yes_no_choice(defaultYes);
-    if (!Input(prompt, answer, mandatory, longestAnswer)) return terminatedByUser;
+    if (!Input(prompt, answer, mandatory, longestAnswer)) return kvr::result::terminatedByUser;
     boost::to_lower(answer, std::locale::classic());
     return defaultYes ? answer != "n" && answer != "no" : answer == "y" || answer == "yes";
 }
@@ -62,19 +63,15 @@ int GetKeyStorage(std::string& path, std::string& pin, bool forImport) {
             std::cout << storages[i].printableName << " - " << i + 1 << '\n';
         const messages::Text question =
             forImport ? messages::select_key_storage_to_import : messages::select_key_storage;
-        if (!Input(question(), answer, false, longestAnswer)) return terminatedByUser;
+        if (!Input(question(), answer, false, longestAnswer)) return kvr::result::terminatedByUser;
         number = std::strtoul(answer.c_str(), nullptr, 10);
     } while (number < 1 || number > storages.size());
 
     const auto& chosen = storages[number - 1];
     path = chosen.mountPoint;
-    switch (chosen.type) {
-        case KeyStorage::RUTOKEN:
-        case KeyStorage::JACARTA:
-        case KeyStorage::ESMART:
-        case KeyStorage::RUTOKEN_P11:
-            getPin(pin);
-            if (pin.empty()) return terminatedByUser;
+    if (KeyStorage::needsPin(chosen.type)) {
+        getPin(pin);
+        if (pin.empty()) return kvr::result::terminatedByUser;
     }
     return chosen.type;
 }

@@ -3,6 +3,7 @@
 
 #include "common/wipe.h"
 #include "core/hub/hui.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 
 namespace UserInterface {
@@ -39,12 +40,12 @@ void HUI::correctPasswdOnRequest(const Message& message, PasswordType type) {
     PasswordRequest request;
     if (request.read(message)) switch (type) {
             case PasswordType::Key:
-                displayMessage(kvr::messages::error_string(1151), 4);
+                displayMessage(kvr::messages::error_string(kvr::result::wrongPassword), 4);
                 result = askKeyPassword(password, store, getKeyContNameForProfile(request.profile),
                                         false, false, request.attempts, true);
                 break;
             case PasswordType::User:
-                displayMessage(kvr::messages::error_string(1154), 4);
+                displayMessage(kvr::messages::error_string(kvr::result::authenticationFailed), 4);
                 if (request.attempts == 0)
                     blockingConnect();
                 else

@@ -6,6 +6,7 @@
 
 #include "core/hub/hui.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 
 using namespace std::chrono_literals;
 
@@ -72,7 +73,8 @@ int CmdIssuer::Put(const Message& request) {
     const auto start = Clock::now();
     if (Transmit(request) != static_cast<int>(request.bytes().size()))
         // A service that is there but reads nothing may well hold a tunnel.
-        return Clock::now() - start < longestSilence / 2 ? -1080 : -1022;
+        return Clock::now() - start < longestSilence / 2 ? kvr::result::serviceUnavailable
+                                                         : kvr::result::timedOut;
     Reply reply;
     int failure;
     while ((failure = await(reply, request)) == 0) {
@@ -100,7 +102,7 @@ int CmdIssuer::WaitFor(const std::set<int>& types) {
     Reply reply;
     while (await(reply, Message()) == 0)
         if (types.contains(reply.message.type())) return reply.message.type();
-    return -1022;
+    return kvr::result::timedOut;
 }
 
 std::unique_lock<std::recursive_mutex> CmdIssuer::takeTurn() {
@@ -114,15 +116,15 @@ std::unique_lock<std::recursive_mutex> CmdIssuer::takeTurn() {
     return std::unique_lock(turn);
 }
 
-/// Takes the next reply: 0, or a code when none will come. -1022: the service has been silent for
-/// too long; while the user is being asked something, that time stands still.
+/// Takes the next reply: 0, or a code when none will come. timedOut: the service has been silent
+/// for too long; while the user is being asked something, that time stands still.
 int CmdIssuer::await(Reply& reply, const Message& request) {
     auto latest = Clock::now();
     for (auto pause = look;;) {
         {
             std::unique_lock lock(repliesMutex);
             arrived.wait_for(lock, pause, [this] { return ending || !replies.empty(); });
-            if (ending) return -1080;
+            if (ending) return kvr::result::serviceUnavailable;
             if (!replies.empty()) {
                 reply = std::move(replies.front());
                 replies.pop_front();
@@ -132,9 +134,9 @@ int CmdIssuer::await(Reply& reply, const Message& request) {
             const bool asking = callback != std::thread::id() && !(hub && hub->cancelRequested);
             if (asking) latest = Clock::now();
         }
-        if (Clock::now() - latest > longestSilence) return -1022;
+        if (Clock::now() - latest > longestSilence) return kvr::result::timedOut;
         if (request.type() == MessageType::Connect) pause = MaintainConnection(request);
-        if (pause == 0s) return -1080;
+        if (pause == 0s) return kvr::result::serviceUnavailable;
     }
 }
 

@@ -45,13 +45,13 @@ public:
     /// Waits for a callback that runs.
     void Close();
 
-    /// Sends a request and waits for its result: 0 or what the service answers, -1080 when it
-    /// cannot be reached, -1022 when it is silent for a minute. While a Connect waits, the owner's
-    /// answers and its cancel go to the service.
+    /// Sends a request and waits for its result: 0 or what the service answers, serviceUnavailable
+    /// when it cannot be reached, timedOut when it is silent for a minute. While a Connect waits,
+    /// the owner's answers and its cancel go to the service.
     int Put(const Message& request);
     /// Answers the number of bytes sent: less than the message has when that failed.
     int Send(const Message& message);
-    /// Waits for a message of one of these types and answers its type, or -1022.
+    /// Waits for a message of one of these types and answers its type, or timedOut.
     int WaitFor(const std::set<int>& types);
 
     /// For requests that belong together: until it is released, no other thread waits for replies.

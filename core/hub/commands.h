@@ -17,7 +17,7 @@ enum : int {
     DeleteProfile = 7,   // Name
     ModifyProfile = 8,   // Name, [NewName] [what changes]
     ImportProfile = 17,  // ProfileFile, [FilePassword] [KeyPassword] [RasVersion]. Also answers
-                         // 1341 (without a key) and 1345 (without a certificate).
+                         // -importedWithoutKey and -importedWithoutCertificate.
     AddConnection = 18,  // Profile, Server, [Name] [TcpPort] [UdpPort] [Protocol] [Note] [Position]
                          // [ProxyAddress...]
     ModifyConnection = 19,  // Profile, Name, [the same but for the proxy]

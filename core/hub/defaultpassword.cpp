@@ -11,6 +11,7 @@
 #include "core/crypto/twcrypt_wrapper/twcryptwrapper.h"
 #include "core/hub/hui.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/users/personals.h"
 #include "core/users/safefile.h"
 #include "platform/account.h"
@@ -50,7 +51,7 @@ int HUI::setDefaultPasswd(const std::string& first, const std::string& second,
     const bool nothing = first.empty() && second.empty();
     // A length has to fit into its byte.
     if ((encrypted.empty() && !nothing) || std::max(first.size(), second.size()) > 255)
-        return -1140;
+        return kvr::result::defaultPasswordNotSaved;
 
     const platform::Account account(username);
     std::optional<safefile::Owner> owner;
@@ -62,7 +63,7 @@ int HUI::setDefaultPasswd(const std::string& first, const std::string& second,
     return 0;
 } catch (const std::system_error&) {
     kvr::log::debug("failed to open def_passwd_file");
-    return -1140;
+    return kvr::result::defaultPasswordNotSaved;
 }
 
 std::pair<std::string, std::string> HUI::getDefaultPasswd(std::string user) const try {

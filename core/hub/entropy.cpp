@@ -6,6 +6,7 @@
 #include "core/hub/cfgcommand.h"
 #include "core/hub/hui.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "core/misc.h"
 #include "core/request/entropyseed.h"
@@ -27,7 +28,7 @@ bool HUI::isEntropyEnabled() {
 
 bool HUI::isEntropyEnabledVerbosely() {
     if (isEntropyEnabled()) return true;
-    displayMessage(kvr::messages::error_string(1608), 3);
+    displayMessage(kvr::messages::error_string(kvr::result::entropyDisabled), 3);
     return false;
 }
 
@@ -38,15 +39,15 @@ bool HUI::disableEntropy() try {
 }
 
 bool HUI::disableEntropyVerbosely() {
-    displayMessage(kvr::messages::error_string(1602), 3);
+    displayMessage(kvr::messages::error_string(kvr::result::poorEntropy), 3);
     return disableEntropy();
 }
 
 std::pair<int, std::string> HUI::tryGenerateEntropy(int rasVersion) {
-    if (!isEntropyEnabled()) return {-1608, {}};
+    if (!isEntropyEnabled()) return {kvr::result::entropyDisabled, {}};
     std::string seed;
     const int result = generateEntropy(seed, rasVersion);
-    if (std::abs(result) == 1602) disableEntropy();
+    if (std::abs(result) == -kvr::result::poorEntropy) disableEntropy();
     return {result, std::move(seed)};  // no copy stays behind
 }
 
@@ -81,7 +82,7 @@ int HUI::updateEntropySeed() {
         EntropySeedSettings fresh(username);
         fresh.seed.swap(seed);
         fresh.timestamp = Time();
-        if (!fresh.save()) result = -1609;
+        if (!fresh.save()) result = kvr::result::noEntropy;
     }
     if (result != 0) kvr::log::debug("Failed to update seed");
     return result;
@@ -101,7 +102,7 @@ bool HUI::setSeedIntoConnectionRandom() {
 }
 
 int HUI::clearVarnakDefPasswords() {
-    return Personals::IsRoot() ? -1601 : -13;
+    return Personals::IsRoot() ? kvr::result::varnakNotReached : kvr::result::needsRoot;
 }
 
 }  // namespace UserInterface

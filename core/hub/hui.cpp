@@ -12,6 +12,7 @@
 #include "core/cryptoloader.h"
 #include "core/hub/cfgcommand.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/users/personals.h"
 
 namespace UserInterface {
@@ -86,7 +87,7 @@ int HUI::SendCommand(int command, ParameterBag& bag) try {
                         (command == Command::ChangeKeyPassword && answerPassword.load());
     if (exempt) return dispatch(command, bag);
 
-    if (commandLock.isHeldByThisThread() || !acquireLock(command)) return -16;
+    if (commandLock.isHeldByThisThread() || !acquireLock(command)) return kvr::result::busy;
     const struct Release {
         CommandLock& lock;
         ~Release() { lock.release(); }
@@ -162,8 +163,8 @@ int HUI::dispatch(int command, ParameterBag& bag) {
         {Command::DeleteTlsServer, &HUI::deleteTLSServerHandler},
     };
     const Row* const row = std::ranges::find(rows, command, &Row::command);
-    if (row == std::end(rows)) return -22;
-    if (row->modifies && !Personals::IsModifyMode()) return -13;
+    if (row == std::end(rows)) return kvr::result::invalidParameters;
+    if (row->modifies && !Personals::IsModifyMode()) return kvr::result::needsRoot;
     return (this->*row->handler)(bag);
 }
 
@@ -174,7 +175,7 @@ Config HUI::profileStore() const {
 // --- the service
 
 int HUI::ask(const std::shared_ptr<CmdIssuer>& issuer, const Message& request) {
-    return issuer ? issuer->Put(request) : -1080;
+    return issuer ? issuer->Put(request) : kvr::result::serviceUnavailable;
 }
 
 int HUI::configure(const CfgCommand& command) {

@@ -32,6 +32,7 @@
 #include "core/hub/commands.h"
 #include "core/hub/message.h"
 #include "core/hub/parameters.h"
+#include "core/messages/codes.h"
 #include "core/secrets/kvr_passwd.h"
 #include "core/users/context.h"
 
@@ -53,7 +54,7 @@ struct ProfileKeyParams {
     std::string storagePath;
     std::string containerName;
     std::int32_t containerIndex = 0;
-    std::int32_t storageType = -1120;  // StorageType
+    std::int32_t storageType = kvr::result::keyInfoNotLoaded;  // StorageType
 
     bool operator==(const ProfileKeyParams&) const = default;
 };
@@ -82,9 +83,9 @@ public:
 
     // --- What a program implements
     //
-    // Questions answer 0 when the user has answered, and -3000 when the user refuses. `attempts` is
-    // how many are left, 0 when that is not to be shown. `store` is whether the answer is to be
-    // kept: a proposal at first, then the user's choice.
+    // Questions answer 0 when the user has answered, and terminatedByUser when the user refuses.
+    // `attempts` is how many are left, 0 when that is not to be shown. `store` is whether the
+    // answer is to be kept: a proposal at first, then the user's choice.
 
     /// A message of the service. Runs on a thread of the hub's; while it does, that service's
     /// messages wait, so it may take the time to ask the user. What it has to do:
@@ -116,8 +117,8 @@ public:
     virtual int askYesNo(const std::string& question, bool inOwnWindow) = 0;
     /// The priority is that of a log record: 3 error, 4 warning, 5 notice, 6 information, 7 debug.
     virtual void displayMessage(const std::string& text, int priority) = 0;
-    /// Collects randomness from what the user does. A seed has 40 bytes. -1602: again and again of
-    /// low quality.
+    /// Collects randomness from what the user does. A seed has 40 bytes. poorEntropy: again and
+    /// again of low quality.
     virtual int generateEntropy(std::string& seed, int rasVersion) = 0;
     /// Waits until the user has touched the reader with an iButton. False: that did not happen.
     virtual bool isIButtonReady() = 0;
@@ -127,7 +128,7 @@ public:
 
     // --- While a connection is being made. From any thread.
 
-    void Cancel() { cancelRequested = true; }  // the command answers -3000
+    void Cancel() { cancelRequested = true; }  // the command answers terminatedByUser
     void AllowSrv();                           // the gateway's server is trusted
     void DenySrv();
     void Forgive();  // forgets either
@@ -142,7 +143,7 @@ public:
     // --- What a profile needs and has. A name that no profile has gives the answer for "nothing".
 
     int getKeyStorTypeForProfile(const _Account& profile);     // StorageType; 4: none is known
-    int getKeyStorTypeForProfile(const std::string& profile);  // -1004: no such profile
+    int getKeyStorTypeForProfile(const std::string& profile);  // profileNotFound: no such profile
     ProfileKeyParams getKeyParamsForProfile(const _Account& profile);
     ProfileKeyParams getKeyParamsForProfile(const std::string& profile);
     std::string getKeyStorNameForProfile(const _Account& profile);  // to be shown
@@ -151,7 +152,8 @@ public:
     std::string getKeyContNameForProfile(const _Account& profile);
     std::string getKeyContNameForProfile(const std::string& profile);
     std::string getProfileLogin(const std::string& profile);
-    int getCertMetaForProfile(const _Account& profile, CertMetadata& metadata);  // 0 or -1120
+    /// 0 or keyInfoNotLoaded.
+    int getCertMetaForProfile(const _Account& profile, CertMetadata& metadata);
     int getCertMetaForProfile(const std::string& profile, CertMetadata& metadata);
     int getProfileStatus(const _Account& profile);  // 0: ready; see kvr::messages::profile_status
     std::string formatAsInfo(DistinguishedName name) const;  // a trusted server
@@ -195,7 +197,7 @@ public:
     int fillNewKeyPassParam(ParameterBag& bag, const std::wstring& container);
     /// Makes an imported profile the default one, after asking if there is another.
     void trySetProfileAsDefault(ParameterBag& bag, const std::string& profile);
-    /// 0, 1341 (without a key), 1345 (without a certificate) or an error code.
+    /// 0, -importedWithoutKey, -importedWithoutCertificate or an error code.
     int importK3ProfileFromJson(const k4proto::profile::ProfileAdaptParams<unsigned char>& params,
                                 ParameterBag& bag, const nlohmann::json& profile);
     int importK4ProfileFromJson(const k4proto::profile::ProfileAdaptParams<char>& params,
@@ -319,7 +321,7 @@ private:
     /// The user's profiles.
     Config profileStore() const;
     std::optional<_Account> findProfile(const std::string& name) const;
-    /// The service's result; -1080 in a program without a way to it.
+    /// The service's result; serviceUnavailable in a program without a way to it.
     static int ask(const std::shared_ptr<CmdIssuer>& issuer, const Message& request);
     int configure(const CfgCommand& command);
     /// Null when the text is longer than a password can be.

@@ -13,7 +13,8 @@
 #include "core/certs/certstorage.h"
 #include "core/config/config.h"
 #include "core/hub/hui.h"
-#include "core/keys/keystorage.h"
+#include "core/keys/storagekind.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 
 namespace UserInterface {
@@ -21,22 +22,9 @@ namespace UserInterface {
 namespace {
 
 // The text of a storage's kind
-const char* kindName(StorageType type) {
-    switch (type) {
-        case KeyStorage::RUTOKEN:
-        case KeyStorage::RUTOKEN_P11:
-            return "Rutoken";
-        case KeyStorage::FS:
-            return "System";
-        case KeyStorage::IBUTTON:
-            return "iButton";
-        case KeyStorage::JACARTA:
-            return "Jacarta";
-        case KeyStorage::ESMART:
-            return "Esmart";
-        default:
-            return "Unknown";
-    }
+std::string kindName(StorageType type) {
+    const std::string name = storageKind(type).name;
+    return name.empty() ? "Unknown" : name;
 }
 
 std::string text(const SecContainer& value) {
@@ -63,14 +51,14 @@ std::optional<_Account> HUI::findProfile(const std::string& name) const try {
 
 int HUI::getCertMetaForProfile(const _Account& profile, CertMetadata& metadata) {
     const int index = certificateIndex(profile);
-    if (index < 0) return -1120;
+    if (index < 0) return kvr::result::keyInfoNotLoaded;
     const std::unique_ptr<CertStorage> store(CertStorage::Open(this, CertStorage::UserCerts));
-    return store && store->GetMeta(metadata, index) == 0 ? 0 : -1120;
+    return store && store->GetMeta(metadata, index) == 0 ? 0 : kvr::result::keyInfoNotLoaded;
 }
 
 int HUI::getCertMetaForProfile(const std::string& name, CertMetadata& metadata) {
     const auto profile = findProfile(name);
-    return profile ? getCertMetaForProfile(*profile, metadata) : -1120;
+    return profile ? getCertMetaForProfile(*profile, metadata) : kvr::result::keyInfoNotLoaded;
 }
 
 int HUI::getKeyStorTypeForProfile(const _Account& profile) {
@@ -82,9 +70,9 @@ int HUI::getKeyStorTypeForProfile(const _Account& profile) {
 }
 
 int HUI::getKeyStorTypeForProfile(const std::string& name) {
-    if (name.empty()) return -1004;
+    if (name.empty()) return kvr::result::profileNotFound;
     const auto profile = findProfile(name);
-    return profile ? getKeyStorTypeForProfile(*profile) : -1004;
+    return profile ? getKeyStorTypeForProfile(*profile) : kvr::result::profileNotFound;
 }
 
 ProfileKeyParams keyParamsIn(const CertMetadata& metadata) {
@@ -183,22 +171,22 @@ int HUI::getProfileStatus(const _Account& profile) {
         std::ranges::any_of(profile.connections,
                             [](const auto& connection) { return !connection.address.empty(); }) ||
         (version != 4 && !profile.connection.address.empty());
-    if (!reachable) return -1340;
+    if (!reachable) return kvr::result::noAddress;
     const UserConfigStruct& user = profile.userConfig;
-    if (user.authType == 1) return user.login.empty() ? -1343 : 0;
-    if (user.authType != 0) return -1501;
+    if (user.authType == 1) return user.login.empty() ? kvr::result::noLogin : 0;
+    if (user.authType != 0) return kvr::result::invalidValue;
 
     const int index = certificateIndex(profile);
-    if (index < 0) return -1205;
+    if (index < 0) return kvr::result::certificateNotBound;
     CertProcessor certificates(this, CertStorage::UserCerts);
     if (const int result =
             version == 3 ? certificates.Verify(index, false) : certificates.Verify(index))
         return result;
     long keyValidTo = 0;
     const int key = certificates.checkCertPrivateKey(index, keyValidTo);
-    if (key == -1054 || key == -1055) return key;
+    if (key == kvr::result::keyNotYetValid || key == kvr::result::keyExpired) return key;
     CertMetadata metadata;
-    return getCertMetaForProfile(profile, metadata) == 0 ? 0 : -1003;
+    return getCertMetaForProfile(profile, metadata) == 0 ? 0 : kvr::result::keyStorageNotFound;
 }
 
 std::string HUI::formatAsInfo(DistinguishedName name) const {

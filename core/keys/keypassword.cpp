@@ -4,6 +4,7 @@
 
 #include "core/keys/keystorage.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "k4proto/keys/pkey_container.h"
 
@@ -25,7 +26,7 @@ int KeyStorage::passwdRemainingDays(std::time_t set) {
 
 long KeyStorage::getPasswordSetTime(std::span<const char> container,
                                     std::span<const char> password) {
-    if (container.size() != 905) return -1;
+    if (container.size() != newerKeySize) return -1;
     const auto key = crypto::createPcks15Container();
     if (!key->load({container.begin(), container.end()})) return -2;
     long time;
@@ -59,7 +60,8 @@ void KeyStorage::MsgKeyPasswdStatusToLog(keyPassExpStatus status, int days, int 
                 (key + messages::key_password_critical(days));
             break;
         case KEY_PASS_EXPIRED:
-            log::error("%s").facility(logFacility) % (key + messages::titled_error_string(1122));
+            log::error("%s").facility(logFacility) %
+                (key + messages::titled_error_string(kvr::result::keyPasswordExpired));
             break;
         default:
             log::error("%s").facility(logFacility) %

@@ -12,7 +12,9 @@
 #include "core/keys/keystoragefs.h"
 #include "core/keys/keystoragepkcs11.h"
 #include "core/keys/keystoragerutoken.h"
+#include "core/keys/storagekind.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/key.h"
 #include "core/users/personals.h"
 #include "k3crypto/console.h"
@@ -21,8 +23,7 @@ namespace log = kvr::log;
 
 namespace {
 
-constexpr int failed = -1, notOpened = -1087;
-constexpr std::size_t olderSize = 120, size = 905;  // of key parts
+constexpr int failed = -1;
 
 std::unique_ptr<KeyStorage> makeStorage(const std::string& user, const std::string& path,
                                         std::string_view secret, StorageType type) {
@@ -40,12 +41,9 @@ std::unique_ptr<KeyStorage> makeStorage(const std::string& user, const std::stri
             return std::make_unique<KeyStorageFS>(Personals(user, path).KeyResPath(), type);
         case KeyStorage::RUTOKEN:
             return std::make_unique<KeyStorageRuToken>(path, secret);
-        case KeyStorage::JACARTA:
-        case KeyStorage::ESMART:
-        case KeyStorage::RUTOKEN_P11:
-            return std::make_unique<KeyStoragePKCS11>(path, secret, type - KeyStorage::JACARTA);
         default:
-            return nullptr;
+            if (!storageKind(type).isToken()) return nullptr;
+            return std::make_unique<KeyStoragePKCS11>(path, secret, tokenFamily(type));
     }
 }
 
@@ -75,7 +73,7 @@ KeyStorage* KeyStorage::Open(PContext context, std::string_view secret) try {
 }
 
 bool KeyStorage::needsPin(StorageType type) {
-    return type == RUTOKEN || type == JACARTA || type == ESMART || type == RUTOKEN_P11;
+    return storageKind(type).needsPin;
 }
 
 void KeyStorage::Close(KeyStorage* storage) {
@@ -101,9 +99,8 @@ std::vector<KeyStorage::key_param> KeyStorage::containers() {
 
 int KeyStorage::TakeNameByIndex(std::string& name, int index) {
     SecContainer container;
-    if (Get(container, index, -1) < 0 || container.size() < olderSize) return failed;
-    const std::string_view text =
-        container.text().substr(container.size() < size ? olderSize : size);
+    if (Get(container, index, -1) < 0 || container.size() < olderKeySize) return failed;
+    const std::string_view text = container.text().substr(keyPartSize(container.size()));
     name = text.empty() ? kvr::messages::unnamed_key() : kvr::printable(std::string(text));
     return 0;
 }
@@ -118,7 +115,7 @@ int KeyStorage::TakeNameByIndex(std::string& name, int index, unsigned offset) {
 
 bool KeyStorage::GetKeyContainerFormat(int index) {
     SecContainer container;
-    return Get(container, index, -1) < static_cast<int>(size);
+    return Get(container, index, -1) < static_cast<int>(newerKeySize);
 }
 
 int KeyStorage::string2index(const std::string& text) {
@@ -133,7 +130,7 @@ std::string KeyStorage::index2string(int index) {
 int KeyStorage::keyContainerList(PContext context, const std::string& path, StorageType type,
                                  std::string_view secret, std::vector<key_param>& list) {
     const std::unique_ptr<KeyStorage> storage(Open(context, path, secret, type));
-    if (!storage) return notOpened;
+    if (!storage) return kvr::result::keyStorageNotOpened;
     std::ranges::move(storage->containers(), std::back_inserter(list));
     return static_cast<int>(list.size());
 }
@@ -142,5 +139,5 @@ int KeyStorage::keyImportedContainerList(PContext context, const std::string& pa
                                          StorageType type, std::string_view secret,
                                          std::vector<key_param>& list) {
     const std::unique_ptr<KeyStorage> storage(Open(context, path, secret, type));
-    return storage ? storage->ImportedList(list) : notOpened;
+    return storage ? storage->ImportedList(list) : kvr::result::keyStorageNotOpened;
 }

@@ -1,12 +1,11 @@
 // Where private keys are kept: folders of files, Rutoken cards and PKCS#11 tokens, all used the
 // same way.
 //
-// A storage holds numbered containers. A container is its key part, of 120 bytes for the older
-// gateways or 905 (PKCS #15) for the newer ones, and directly behind it its name, which may be
-// empty.
+// A storage holds numbered containers. A container is its key part, whose size tells which gateways
+// it is for, and directly behind it its name, which may be empty.
 //
 //     std::unique_ptr<KeyStorage> storage(KeyStorage::Open(context, path, pin, type));
-//     if (!storage) return -1087;
+//     if (!storage) return keyStorageNotOpened;
 //
 // A storage belongs to one thread. Results are 0 or more for success, otherwise negative codes of
 // the message catalogue or of the hardware.
@@ -60,6 +59,17 @@ public:
         std::int32_t status = KEY_PASS_UNDEFINED;
     };
 
+    /// Bytes of a key part for the older gateways and of one for the newer ones (PKCS #15).
+    static constexpr std::size_t olderKeySize = 120, newerKeySize = 905;
+    /// Which of the two a container of that size begins with.
+    static constexpr std::size_t keyPartSize(std::size_t container) {
+        return container < newerKeySize ? olderKeySize : newerKeySize;
+    }
+    /// The generation of the gateways that its key is for: 3 or 4.
+    static constexpr int generation(std::size_t container) {
+        return container < newerKeySize ? 3 : 4;
+    }
+
     /// `path` is what StoragesManager tells of a storage: a mount point or a serial number. Empty
     /// is the home directory of the context's user. Null, and a line in the log, when the storage
     /// cannot be opened; without a PIN, cards and tokens never are, as each try would bring them
@@ -109,7 +119,7 @@ public:
     static int string2index(const std::string& text);
     static std::string index2string(int index);  // 10 is "000A"
 
-    /// Appends the containers of a storage. The size of the list, or -1087.
+    /// Appends the containers of a storage. The size of the list, or keyStorageNotOpened.
     static int keyContainerList(PContext context, const std::string& path, StorageType type,
                                 std::string_view secret, std::vector<key_param>& list);
     /// The same for containers of older formats, which replace what the list held.
@@ -121,8 +131,8 @@ public:
 
     static long passwdRemainingSeconds(std::time_t set);
     static int passwdRemainingDays(std::time_t set);
-    /// Takes the 905 bytes without a name. -1: there are not as many, -2: this is no container, -3:
-    /// the password is wrong.
+    /// Takes a newer key part without a name. -1: it has another size, -2: this is no container,
+    /// -3: the password is wrong.
     static long getPasswordSetTime(std::span<const char> container, std::span<const char> password);
     /// `days` stays as it is when the status is undefined.
     static keyPassExpStatus getPasswdExpStatus(std::span<const char> container,

@@ -13,6 +13,7 @@
 #include "core/keys/olderkey.h"
 #include "core/keys/storagesmanager.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/misc.h"
 #include "core/users/safefile.h"
 
@@ -24,8 +25,7 @@ namespace {
 constexpr int capacity = 1000;
 constexpr std::uintmax_t largest = 64 * 1024;  // of what can be a container
 
-constexpr int failed = -1, invalidParameters = -22, notLoaded = -1085, notOpened = -1087,
-              notSaved = -1110;
+constexpr int failed = -1;
 
 bool isDirectory(const std::string& path) {
     std::error_code error;
@@ -41,7 +41,7 @@ int readFile(SecContainer& container, const std::string& path, int length) {
     const int file = safefile::openFile(path, O_RDONLY | O_NONBLOCK, 0, safefile::treeOwner(path));
     if (file < 0) {
         log::debug("cant open file %s (%s:%d)") % path % std::strerror(errno) % errno;
-        return notLoaded;
+        return kvr::result::keyNotLoaded;
     }
     struct stat status = {};
     const bool possible = fstat(file, &status) == 0 && S_ISREG(status.st_mode) &&
@@ -53,7 +53,7 @@ int readFile(SecContainer& container, const std::string& path, int length) {
     if (count != static_cast<ssize_t>(size)) {
         log::debug("error while reading data from file %s: read %d from %u bytes") % path % count %
             size;
-        return notLoaded;
+        return kvr::result::keyNotLoaded;
     }
     log::debug("readFile %s %d") % path % count;
     return static_cast<int>(count);
@@ -128,7 +128,7 @@ int KeyStorageFS::ReadKey(SecContainer& container, const std::string& storage, i
                           int length) {
     if (!isDirectory(storage)) {
         log::debug("storage_dir %s not found") % storage;
-        return notOpened;
+        return kvr::result::keyStorageNotOpened;
     }
     const std::string file = folderOf(storage, index) + "/key";
     log::debug("ReadKey %s") % file;
@@ -144,7 +144,7 @@ int KeyStorageFS::Get(SecContainer& container, int index, int length) {
     log::debug("Get user key %s") % path_;
     lastReadFile_.clear();
     lastReadIndex_ = -1;
-    if (index < 0) return notLoaded;
+    if (index < 0) return kvr::result::keyNotLoaded;
     int result = ReadKey(container, path_, index, length);
     if (result > 0 || type_ != USB_FLASH) return result;
 
@@ -158,14 +158,14 @@ int KeyStorageFS::Get(SecContainer& container, int index, int length) {
 }
 
 int KeyStorageFS::Update(const SecContainer& container, int index, int) {
-    if (index < 0) return invalidParameters;
+    if (index < 0) return kvr::result::invalidParameters;
     if (lastReadIndex_ != index) {
         log::debug("KeyStorageFS has not been opened, opening...");
         SecContainer old;
-        if (Get(old, index, -1) <= 0) return notOpened;
+        if (Get(old, index, -1) <= 0) return kvr::result::keyStorageNotOpened;
     }
     log::debug("updating key %s (%04x)") % lastReadFile_ % index;
-    return writeFile(lastReadFile_, container) ? 0 : notSaved;
+    return writeFile(lastReadFile_, container) ? 0 : kvr::result::keyNotSaved;
 }
 
 int KeyStorageFS::Del(int index) {

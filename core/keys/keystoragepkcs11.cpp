@@ -5,6 +5,7 @@
 
 #include "core/keys/p11utils.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/key.h"
 
 namespace log = kvr::log;
@@ -12,7 +13,7 @@ namespace messages = kvr::messages;
 
 namespace {
 
-constexpr int failed = -1, notLoaded = -1085, notSaved = -1110;
+constexpr int failed = -1;
 
 }  // namespace
 
@@ -38,8 +39,8 @@ int KeyStoragePKCS11::Get(SecContainer& container, int index, int length) {
 }
 
 int KeyStoragePKCS11::Update(const SecContainer& container, int index, int) {
-    if (!token_.readKvrKey(index)) return notLoaded;
-    if (!token_.updateKvrKey(container, index)) return notSaved;
+    if (!token_.readKvrKey(index)) return kvr::result::keyNotLoaded;
+    if (!token_.updateKvrKey(container, index)) return kvr::result::keyNotSaved;
     log::notice("%s").facility(logFacility) % messages::key_container_updated_on_p11token(family_);
     return index;
 }

@@ -5,6 +5,7 @@
 
 #include "core/keys/olderkey.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/key.h"
 
 namespace log = kvr::log;
@@ -12,7 +13,7 @@ namespace messages = kvr::messages;
 
 namespace {
 
-constexpr int failed = -1, notLoaded = -1085, notSaved = -1110;
+constexpr int failed = -1;
 
 const std::string root = "3f00", area = root + "3010", olderArea = root + "5419";
 constexpr int firstIndex = 0x1000, endOfIndexes = 0xFFFF;
@@ -36,7 +37,7 @@ std::size_t fileSize(std::size_t data) {
 std::size_t containerSize(const SecContainer& file) {
     std::size_t size = file.size();
     while (size > 1 && file.data()[size - 1] == 0) --size;
-    for (const std::size_t whole : {120, 905})
+    for (const std::size_t whole : {KeyStorage::olderKeySize, KeyStorage::newerKeySize})
         if (size < whole && size + 8 >= whole && file.size() >= whole) return whole;
     return size;
 }
@@ -105,12 +106,12 @@ bool KeyStorageRuToken::restore(int index) {
 }
 
 int KeyStorageRuToken::Update(const SecContainer& container, int index, int) {
-    if (index < firstIndex || index > endOfIndexes) return notLoaded;
+    if (index < firstIndex || index > endOfIndexes) return kvr::result::keyNotLoaded;
     const RuToken::Turn turn(token_);
     const std::string path = keyFile(index), copyPath = copyOfKeyFile(index);
-    if (!token_.renewLogin() || !restore(index)) return notLoaded;
+    if (!token_.renewLogin() || !restore(index)) return kvr::result::keyNotLoaded;
     const auto old = token_.cat(path);
-    if (!old) return notLoaded;
+    if (!old) return kvr::result::keyNotLoaded;
     SecContainer copy = *old;
     copy.append(SecContainer(endOfCopy));
     if (write(copyPath, copy, copy.size()) && write(path, container, fileSize(container.size())) &&
@@ -119,7 +120,7 @@ int KeyStorageRuToken::Update(const SecContainer& container, int index, int) {
         return 0;
     }
     restore(index);
-    return notSaved;
+    return kvr::result::keyNotSaved;
 }
 
 int KeyStorageRuToken::List(std::list<int>& indexes) {

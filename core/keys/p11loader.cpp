@@ -4,9 +4,8 @@
 #include <p11-kit/pkcs11.h>
 #include <unistd.h>
 
-#include <array>
-
 #include "core/keys/p11utils.h"
+#include "core/keys/storagekind.h"
 #include "core/log/log.h"
 
 P11Loader::P11Loader(int tokenType, const std::string& path) {
@@ -26,11 +25,11 @@ P11Loader::~P11Loader() {
 }
 
 std::string P11Loader::DetectPreferredLibPath(int tokenType) const {
-    constexpr std::array modules{"libjcPKCS11-2.so", "libisbc_pkcs11_main.so", "librtpkcs11ecp.so"};
-    if (tokenType < 0 || tokenType >= static_cast<int>(modules.size())) return {};
+    const char* const module = familyOf(tokenType).module;
+    if (!module) return {};
     for (const std::string folder :
          {"/usr/lib/x86_64-linux-gnu", "/usr/lib64", "/usr/lib/i386-linux-gnu", "/usr/lib"}) {
-        const std::string path = folder + "/" + modules[tokenType];
+        const std::string path = folder + "/" + module;
         if (access(path.c_str(), F_OK) == 0) return path;
     }
     return {};

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "core/keys/storagekind.h"
 #include "core/log/log.h"
 
 namespace {
@@ -149,7 +150,6 @@ std::string P11Utils::DecryptModel(const unsigned char* bytes, std::size_t lengt
 }
 
 std::string P11Utils::p11TokenTypeStr(int tokenType) {
-    constexpr std::array names{"JaCarta", "ESMART", "Rutoken"};
-    return tokenType >= 0 && tokenType < static_cast<int>(names.size()) ? names[tokenType]
-                                                                        : "unknown token";
+    const char* const name = familyOf(tokenType).name;
+    return name ? name : "unknown token";
 }

@@ -7,6 +7,7 @@
 #include "common/text.h"
 #include "core/keys/pkcs11token.h"
 #include "core/keys/rutoken.h"
+#include "core/keys/storagekind.h"
 #include "core/log/log.h"
 #include "core/messages/key.h"
 
@@ -47,13 +48,12 @@ unsigned StoragesManager::getRutokenStoragesList(std::vector<StorageInfo>& list)
 
 unsigned StoragesManager::getTokenStoragesList(std::vector<StorageInfo>& list) {
     const std::size_t before = list.size();
-    for (const StorageType type :
-         {KeyStorage::JACARTA, KeyStorage::ESMART, KeyStorage::RUTOKEN_P11}) {
+    for (const StorageKind& kind : storageKinds) {
+        if (!kind.isToken()) continue;
         try {
-            for (const auto& [serial, model] :
-                 PKCS11Token(type - KeyStorage::JACARTA).getTokensList())
-                list.push_back(
-                    fillStorageInfo(type, serial, kvr::printable(model + " [ " + serial + " ]")));
+            for (const auto& [serial, model] : PKCS11Token(tokenFamily(kind.type)).getTokensList())
+                list.push_back(fillStorageInfo(kind.type, serial,
+                                               kvr::printable(model + " [ " + serial + " ]")));
         } catch (const std::exception& error) {
             kvr::log::error("StoragesManager::getTokenStoragesList: Exception: %s") % error.what();
         }

@@ -1,7 +1,9 @@
 #include "core/messages/result.h"
 
 #include <algorithm>
+#include <functional>
 
+#include "core/messages/codes.h"
 #include "core/messages/connection.h"
 #include "core/messages/key.h"
 #include "core/messages/password.h"
@@ -15,160 +17,173 @@ struct Row {
     Text text;
 };
 
-// In ascending order
+// In the order of their numbers
 constexpr Row rows[] = {
-    {1, Text("Access denied")},
-    {2, Text("File or directory does not exist")},
-    {4, Text("Failed to process the command")},
-    {5, Text("Failed to process the command")},
-    {13, Text("Root access is required to perform the operation")},
-    {14, Text("Unknown error")},
-    {16, Text("Failed to process the command. Maybe another control program is running")},
-    {17, Text("Already exists")},
-    {22, Text("Invalid parameters")},
-    {1000, Text("Failed to read log")},
-    {1001, Text("Username is invalid")},
-    {1003, Text("Failed to find the key storage. Removable media is probably not mounted")},
-    {1004, Text("Failed to find a profile")},
-    {1005, Text("Failed to write the certificate to the store")},
-    {1006, Text("Failed to find a profile")},
-    {1007, Text("Failed to get configuration data")},
-    {1008, Text("Certificate storage error")},
-    {1009, Text("Failed to write a private key")},
-    {1010, Text("Failed to write a certificate request file")},
-    {1011, Text("Access server has not been found in the allowed servers list")},
-    {1012, Text("Invalid server certificate chain")},
-    {1013, Text("Server certificate has expired or is not yet valid")},
-    {1014, Text("Failed to check a server certificate chain - no integrity")},
-    {1015, Text("Server certificate has been revoked")},
-    {1016, Text("Server certificate has invalid key usage")},
-    {1017, Text("The access server certificate is invalid or is not authenticated")},
-    {1022, Text("Timeout expired")},
-    {1023, Text("Client certificate has expired or is not yet valid")},
-    {1024, Text("CA certificates for the user certificate are not found or invalid")},
-    {1025, Text("User certificate has been revoked")},
-    {1026, Text("User certificate check failed")},
-    {1027, Text("Invalid Key Usage field in the user certificate")},
-    {1034, Text("Connection failed")},
-    {1035, Text("System error")},
-    {1037, Text("MTU value is invalid")},
-    {1038, Text("Failed to read the key data")},
-    {1039, Text("Entry not found")},
-    {1040, Text("Failed to generate a private key")},
-    {1053, Text("Failed to detect a private key usage period of the user certificate")},
-    {1054, Text("Private key usage period of the user certificate has not come")},
-    {1055, Text("Private key of the user certificate has been expired")},
-    {1056, Text("Failed to check the certificate against private key")},
-    {1080, Text("kvr service is not available")},
-    {1081, Text("Random number generator has not been initialized")},
-    {1082, Text("Selftest failed")},
-    {1083, Text("Failed to load a user certificate")},
-    {1084, Text("Failed to get a key storages list")},
-    {1085, Text("Failed to load the private key. The key may not present on an attached media")},
-    {1086, Text("Failed to decrypt the key with the supplied password. Password may be incorrect")},
-    {1087, Text("Failed to open the key storage")},
-    {1088,
+    {result::accessDenied, Text("Access denied")},
+    {result::fileNotFound, Text("File or directory does not exist")},
+    {-4, Text("Failed to process the command")},
+    {-5, Text("Failed to process the command")},
+    {result::needsRoot, Text("Root access is required to perform the operation")},
+    {result::unknownError, Text("Unknown error")},
+    {result::busy, Text("Failed to process the command. Maybe another control program is running")},
+    {result::alreadyExists, Text("Already exists")},
+    {result::invalidParameters, Text("Invalid parameters")},
+    {result::logNotRead, Text("Failed to read log")},
+    {result::invalidUserName, Text("Username is invalid")},
+    {result::keyStorageNotFound,
+     Text("Failed to find the key storage. Removable media is probably not mounted")},
+    {result::profileNotFound, Text("Failed to find a profile")},
+    {result::certificateNotStored, Text("Failed to write the certificate to the store")},
+    {result::noSuchProfile, Text("Failed to find a profile")},
+    {result::configurationNotRead, Text("Failed to get configuration data")},
+    {result::certificateStoreError, Text("Certificate storage error")},
+    {result::keyNotWritten, Text("Failed to write a private key")},
+    {result::requestNotWritten, Text("Failed to write a certificate request file")},
+    {result::gatewayNotAllowed,
+     Text("Access server has not been found in the allowed servers list")},
+    {result::invalidGatewayChain, Text("Invalid server certificate chain")},
+    {result::gatewayCertificateExpired, Text("Server certificate has expired or is not yet valid")},
+    {result::gatewayChainCorrupt,
+     Text("Failed to check a server certificate chain - no integrity")},
+    {result::gatewayCertificateRevoked, Text("Server certificate has been revoked")},
+    {result::invalidGatewayKeyUsage, Text("Server certificate has invalid key usage")},
+    {result::gatewayNotAuthentic,
+     Text("The access server certificate is invalid or is not authenticated")},
+    {result::timedOut, Text("Timeout expired")},
+    {result::certificateExpired, Text("Client certificate has expired or is not yet valid")},
+    {result::authorityNotFound,
+     Text("CA certificates for the user certificate are not found or invalid")},
+    {result::certificateRevoked, Text("User certificate has been revoked")},
+    {result::certificateCheckFailed, Text("User certificate check failed")},
+    {result::invalidKeyUsage, Text("Invalid Key Usage field in the user certificate")},
+    {result::connectionFailed, Text("Connection failed")},
+    {result::systemError, Text("System error")},
+    {result::invalidMtu, Text("MTU value is invalid")},
+    {result::keyDataNotRead, Text("Failed to read the key data")},
+    {result::entryNotFound, Text("Entry not found")},
+    {result::keyNotGenerated, Text("Failed to generate a private key")},
+    {result::keyPeriodUnknown,
+     Text("Failed to detect a private key usage period of the user certificate")},
+    {result::keyNotYetValid, Text("Private key usage period of the user certificate has not come")},
+    {result::keyExpired, Text("Private key of the user certificate has been expired")},
+    {result::keyOfAnotherCertificate, Text("Failed to check the certificate against private key")},
+    {result::serviceUnavailable, Text("kvr service is not available")},
+    {result::randomNotReady, Text("Random number generator has not been initialized")},
+    {result::selfTestFailed, Text("Selftest failed")},
+    {result::userCertificateNotLoaded, Text("Failed to load a user certificate")},
+    {result::keyStoragesNotListed, Text("Failed to get a key storages list")},
+    {result::keyNotLoaded,
+     Text("Failed to load the private key. The key may not present on an attached media")},
+    {result::wrongKeyPassword,
+     Text("Failed to decrypt the key with the supplied password. Password may be incorrect")},
+    {result::keyStorageNotOpened, Text("Failed to open the key storage")},
+    {result::rootCertificateNotLoaded,
      Text("Failed to load the root certificate. Store may not contain the required certificate")},
-    {1089, Text("Failed to find the default profile")},
-    {1090, Text("Failed to find the default profile password")},
-    {1094, Text("Failed to create a certificate request")},
-    {1095, Text("Failed to create the certificate request printable form")},
-    {1096, Text("Failed to save the private key. Not enough space left on the device")},
-    {1097, Text("ID not found")},
-    {1098, Text("Failed to load a certificate. A certificate may not present or be corrupted")},
-    {1100, Text("Profile name contains forbidden characters")},
-    {1101, Text("Proxy authentication type contains forbidden characters")},
-    {1102, Text("Proxy login contains forbidden characters")},
-    {1103, Text("Proxy password contains forbidden characters")},
-    {1104, Text("Remote address contains forbidden characters")},
-    {1105, Text("Proxy address contains forbidden characters")},
-    {1110, Text("Failed to save the private key")},
-    {1120, Text("Failed to load the key container information")},
-    {1121, Text("Key container information contains incorrect data")},
-    {1122, Text("Private key password expired")},
-    {1123, Text("This profile does not support the key container password update")},
-    {1124, Text("Failed to update key container password")},
-    {1140, Text("Failed to save the default password")},
-    {1150, Text("Password contains invalid characters")},
-    {1151, Text("Wrong password")},
-    {1152, Text("Password has not been provided")},
-    {1153, Text("Profile does not contain stored passwords")},
-    {1154, Text("Authentication error")},
-    {1160, Text("Password does not meet security requirements")},
-    {1200, Text("Failed to get a logged users information")},
-    {1203, Text("Certificate is invalid")},
-    {1204, Text("Failed to remove a certificate which is assigned to the profile or set by default "
-                "for TLS connections")},
-    {1205, Text("Certificate is not bound")},
-    {1210, Text("CRL not found")},
-    {1211, Text("CRL needs update")},
-    {1212, Text("CRL needs update")},
-    {1213, Text("CRL is invalid")},
-    {1214, Text("Root certificate for CRL has not been found")},
-    {1220, Text("Root certificate has expired or is not yet valid")},
-    {1221, Text("Root certificate is invalid")},
-    {1222, Text("Root certificate has been revoked")},
-    {1300, Text("Failed to import a profile")},
-    {1302, Text("Import profile has not been found in the configuration file")},
-    {1303, Text("Import key has not been found in the configuration file")},
-    {1304, Text("Configuration file is invalid")},
-    {1305, Text("Unsupported configuration file format")},
-    {1306, Text("Specified access server version is not supported")},
-    {1307, Text("Invalid password. The number of attempts is exceeded.")},
-    {1350, Text("Cryptographic library is not initialized")},
-    {1351, Text("Failed to encrypt data")},
-    {1352, Text("Failed to decrypt data")},
-    {1400, Text("Connection not found")},
-    {1500, Text("No changes has been made")},
-    {1501, Text("Invalid value")},
-    {1600, Text("Failed to read from the \"Varnak\" RNG")},
-    {1601, Text("Failed to access the \"Varnak\" RNG")},
-    {1603, Text("Failed to write to the \"Varnak\" Trusted Boot Firmware")},
-    {1604, Text("Failed to write to the \"Varnak\" Trusted Boot Firmware")},
-    {1605, Text("Failed to read from the \"Varnak\" Trusted Boot Firmware")},
-    {1606, Text("Failed to access the \"Varnak\" Trusted Boot Firmware")},
-    {1608, Text("Entropy collecting module is disabled")},
-    {1609, Text("Failed to collect entropy")},
-    {1700, Text("Configuration file does not contain the common section")},
-    {1800, Text("File does not contain CA certificates")},
-    {1900, Text("Invalid key format. Please specify a Windows-type key")},
-    {2000,
+    {result::noDefaultProfile, Text("Failed to find the default profile")},
+    {result::noDefaultPassword, Text("Failed to find the default profile password")},
+    {result::requestNotMade, Text("Failed to create a certificate request")},
+    {result::printableFormNotMade, Text("Failed to create the certificate request printable form")},
+    {result::noRoomForKey,
+     Text("Failed to save the private key. Not enough space left on the device")},
+    {result::idNotFound, Text("ID not found")},
+    {result::certificateNotLoaded,
+     Text("Failed to load a certificate. A certificate may not present or be corrupted")},
+    {result::forbiddenInProfileName, Text("Profile name contains forbidden characters")},
+    {result::forbiddenInProxyAuth, Text("Proxy authentication type contains forbidden characters")},
+    {result::forbiddenInProxyLogin, Text("Proxy login contains forbidden characters")},
+    {result::forbiddenInProxyPassword, Text("Proxy password contains forbidden characters")},
+    {result::forbiddenInAddress, Text("Remote address contains forbidden characters")},
+    {result::forbiddenInProxyAddress, Text("Proxy address contains forbidden characters")},
+    {result::keyNotSaved, Text("Failed to save the private key")},
+    {result::keyInfoNotLoaded, Text("Failed to load the key container information")},
+    {result::invalidKeyInfo, Text("Key container information contains incorrect data")},
+    {result::keyPasswordExpired, Text("Private key password expired")},
+    {result::keyPasswordNotSupported,
+     Text("This profile does not support the key container password update")},
+    {result::keyPasswordNotChanged, Text("Failed to update key container password")},
+    {result::defaultPasswordNotSaved, Text("Failed to save the default password")},
+    {result::forbiddenInPassword, Text("Password contains invalid characters")},
+    {result::wrongPassword, Text("Wrong password")},
+    {result::noPassword, Text("Password has not been provided")},
+    {result::noStoredPasswords, Text("Profile does not contain stored passwords")},
+    {result::authenticationFailed, Text("Authentication error")},
+    {result::passwordTooWeak, Text("Password does not meet security requirements")},
+    {result::usersUnknown, Text("Failed to get a logged users information")},
+    {result::invalidCertificate, Text("Certificate is invalid")},
+    {result::certificateInUse,
+     Text("Failed to remove a certificate which is assigned to the profile or set by default "
+          "for TLS connections")},
+    {result::certificateNotBound, Text("Certificate is not bound")},
+    {result::crlNotFound, Text("CRL not found")},
+    {result::crlNotYetValid, Text("CRL needs update")},
+    {result::crlOutdated, Text("CRL needs update")},
+    {result::invalidCrl, Text("CRL is invalid")},
+    {result::crlIssuerNotFound, Text("Root certificate for CRL has not been found")},
+    {result::authorityExpired, Text("Root certificate has expired or is not yet valid")},
+    {result::invalidAuthority, Text("Root certificate is invalid")},
+    {result::authorityRevoked, Text("Root certificate has been revoked")},
+    {result::profileNotImported, Text("Failed to import a profile")},
+    {result::noProfileInFile, Text("Import profile has not been found in the configuration file")},
+    {result::noKeyInFile, Text("Import key has not been found in the configuration file")},
+    {result::invalidProfileFile, Text("Configuration file is invalid")},
+    {result::unknownFileFormat, Text("Unsupported configuration file format")},
+    {result::unknownGatewayVersion, Text("Specified access server version is not supported")},
+    {result::tooManyAttempts, Text("Invalid password. The number of attempts is exceeded.")},
+    {result::cryptoNotReady, Text("Cryptographic library is not initialized")},
+    {result::notEncrypted, Text("Failed to encrypt data")},
+    {result::notDecrypted, Text("Failed to decrypt data")},
+    {result::connectionNotFound, Text("Connection not found")},
+    {result::nothingChanged, Text("No changes has been made")},
+    {result::invalidValue, Text("Invalid value")},
+    {result::varnakNotRead, Text("Failed to read from the \"Varnak\" RNG")},
+    {result::varnakNotReached, Text("Failed to access the \"Varnak\" RNG")},
+    {result::firmwareNotWritten, Text("Failed to write to the \"Varnak\" Trusted Boot Firmware")},
+    {result::firmwareEntryNotWritten,
+     Text("Failed to write to the \"Varnak\" Trusted Boot Firmware")},
+    {result::firmwareNotRead, Text("Failed to read from the \"Varnak\" Trusted Boot Firmware")},
+    {result::firmwareNotReached, Text("Failed to access the \"Varnak\" Trusted Boot Firmware")},
+    {result::entropyDisabled, Text("Entropy collecting module is disabled")},
+    {result::noEntropy, Text("Failed to collect entropy")},
+    {result::noCommonSection, Text("Configuration file does not contain the common section")},
+    {result::noAuthoritiesInFile, Text("File does not contain CA certificates")},
+    {result::invalidKeyFormat, Text("Invalid key format. Please specify a Windows-type key")},
+    {result::gatewayNotReached,
      Text("Failed to establish connection with access server. Check your network connection")},
-    {3000, Text("Operation terminated by user")},
+    {result::terminatedByUser, Text("Operation terminated by user")},
 };
-static_assert(std::ranges::is_sorted(rows, {}, &Row::code));
+static_assert(std::ranges::is_sorted(rows, std::greater{}, &Row::code));
 
-/// The lowest int has no positive counterpart and stays as it is.
-int magnitude(int code) {
-    return code < 0 ? static_cast<int>(0u - static_cast<unsigned int>(code)) : code;
+/// As functions return it. Not the other way round: the lowest int has no positive counterpart.
+int asReturned(int code) {
+    return std::min(code, -std::max(code, 0));
 }
 
 }  // namespace
 
 std::string error_string(int code) {
-    const int number = magnitude(code);
+    const int number = asReturned(code);
     switch (number) {
         case 0:
             return {};
-        case 63:
+        case -63:
             return error_name_too_long(64);
-        case 1002:
+        case result::passwordTooLong:
             return error_password_too_long(64);
-        case 1099:
+        case result::addressTooLong:
             return error_address_too_long(128);
-        case 1201:
+        case result::otherUserConnected:
             return multi_login_cannot_connect();
-        case 1202:
+        case result::userChanged:
             return user_changed_cannot_connect();
-        case 1602:
+        case result::poorEntropy:
             return joined(repeated_low_entropy_quality,
                           Text("Entropy collecting module will be disabled!"));
-        case 1607:
+        case result::firmwareFull:
             return std::string(varnak_write_error()) + ": " + no_free_entries();
     }
-    const auto row = std::ranges::lower_bound(rows, number, {}, &Row::code);
+    const auto row = std::ranges::lower_bound(rows, number, std::greater{}, &Row::code);
     if (row != std::end(rows) && row->code == number) return row->text();
-    return fill("Error code: %d", {number});
+    return fill("Error code: %d", {static_cast<int>(0u - static_cast<unsigned int>(number))});
 }
 
 std::string titled_error_string(int code) {
@@ -180,14 +195,14 @@ std::string error(const std::string& text) {
 }
 
 std::string profile_status(int code) {
-    switch (magnitude(code)) {
-        case 1205:
+    switch (asReturned(code)) {
+        case result::certificateNotBound:
             return Text("Certificate is not bound")();
-        case 1340:
+        case result::noAddress:
             return Text("Access server address is empty")();
-        case 1343:
+        case result::noLogin:
             return Text("Login is empty")();
-        case 1501:
+        case result::invalidValue:
             return invalid_parameters();
         default:
             return cert_status(code);
@@ -199,39 +214,39 @@ std::string profile_titled_status(int code) {
 }
 
 std::string cert_status(int code) {
-    switch (magnitude(code)) {
+    switch (asReturned(code)) {
         case 0:
             return Text("Valid")();
-        case 1015:
-        case 1025:
-        case 1030:
-        case 1222:
+        case result::gatewayCertificateRevoked:
+        case result::certificateRevoked:
+        case result::namedByRevocationList:
+        case result::authorityRevoked:
             return Text("Revoked")();
-        case 1012:
-        case 1014:
-        case 1024:
+        case result::invalidGatewayChain:
+        case result::gatewayChainCorrupt:
+        case result::authorityNotFound:
             return Text("Certificate chaining error")();
-        case 1210:
-        case 1211:
-        case 1212:
+        case result::crlNotFound:
+        case result::crlNotYetValid:
+        case result::crlOutdated:
             return Text("CRL required")();
-        case 1023:
-        case 1220:
+        case result::certificateExpired:
+        case result::authorityExpired:
             return Text("Expired or not yet valid")();
-        case 1003:
-        case 1087:
+        case result::keyStorageNotFound:
+        case result::keyStorageNotOpened:
             return Text("Failed to load the private key")();
-        case 1203:
-        case 1221:
+        case result::invalidCertificate:
+        case result::invalidAuthority:
             return Text("Invalid")();
-        case 1008:
+        case result::certificateStoreError:
             return Text("Failed to load from the storage")();
-        case 1027:
+        case result::invalidKeyUsage:
             return Text("Invalid key usage")();
-        case 1026:
-        case 1053:
-        case 1054:
-        case 1055:
+        case result::certificateCheckFailed:
+        case result::keyPeriodUnknown:
+        case result::keyNotYetValid:
+        case result::keyExpired:
             return error_string(code);
         default:
             return Text("Unknown status")();
@@ -243,16 +258,16 @@ std::string cert_titled_status(int code) {
 }
 
 std::string crl_status(int code) {
-    switch (magnitude(code)) {
+    switch (asReturned(code)) {
         case 0:
             return Text("Valid")();
-        case 1210:
+        case result::crlNotFound:
             return Text("Not found")();
-        case 1211:
+        case result::crlNotYetValid:
             return Text("Not yet valid")();
-        case 1212:
+        case result::crlOutdated:
             return Text("Needs update")();
-        case 1214:
+        case result::crlIssuerNotFound:
             return Text("Root certificate has not been found")();
         default:
             return Text("Unknown status")();

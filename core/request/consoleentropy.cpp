@@ -11,6 +11,7 @@
 #include "core/console/questions.h"
 #include "core/console/terminal.h"
 #include "core/cryptoloader.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "k3proto/services.h"
 #include "k4proto/keys/twcrypt_random.h"
@@ -20,9 +21,6 @@ using namespace std::chrono_literals;
 
 namespace ConsoleEntropy {
 namespace {
-
-constexpr int failed = -1040;
-constexpr int locked = -1602;
 
 // What the terminal does at these sequences
 constexpr const char* lineUp = "\033[A";
@@ -46,7 +44,7 @@ struct K4Generator {
     int percent() const { return std::max(random->getReadyPercent(), shown); }
     int add(unsigned char sample) {
         const int status = random->addEntropy({{1, &sample, 8}}, next);
-        if (status) return status == 1 ? locked : failed;
+        if (status) return status == 1 ? kvr::result::poorEntropy : kvr::result::keyNotGenerated;
         if (shown < 66) shown += 2;
         return 0;
     }
@@ -72,7 +70,8 @@ struct K3Generator {
     bool isReady() const { return K3Proto::Random::isReady(); }
     int percent() const { return K3Proto::Random::getReadyPercent(); }
     int add(unsigned char sample) {
-        return K3Proto::Random::addEntropy({{1, &sample, 8}}, &next) ? failed : 0;
+        return K3Proto::Random::addEntropy({{1, &sample, 8}}, &next) ? kvr::result::keyNotGenerated
+                                                                     : 0;
     }
     void revoke() { K3Proto::Random::revokeLastEntropy(); }
     void takeSeed(std::string& seed) const { seed = next; }
@@ -108,7 +107,7 @@ template <typename Generator>
 int ConsoleEntropyGenerator::fill(std::string& seed) try {
     counter_.start();
     lastValue_ = counter_.value();
-    if (!counter_.can_be_used()) return failed;
+    if (!counter_.can_be_used()) return kvr::result::keyNotGenerated;
 
     Generator generator;
     std::cout << messages::enter_entropy() << generator.headingEnd << '\n';
@@ -116,7 +115,7 @@ int ConsoleEntropyGenerator::fill(std::string& seed) try {
         std::cout << clearLine << messages::random_readiness() << " - " << green
                   << generator.percent() << '%' << plain << '\n';
         const auto samples = generateEntropy(1);
-        if (ended_) return terminatedByUser;
+        if (ended_) return kvr::result::terminatedByUser;
         if (samples.empty())
             generator.revoke();
         else if (const int error = generator.add(samples.front()))
@@ -127,7 +126,7 @@ int ConsoleEntropyGenerator::fill(std::string& seed) try {
     std::cout << clearDialog << '\n' << messages::random_ready() << std::endl;
     return 0;
 } catch (const std::runtime_error&) {
-    return failed;
+    return kvr::result::keyNotGenerated;
 }
 
 int ConsoleEntropyGenerator::fillEntropyV4(std::string& seed) {
@@ -139,7 +138,7 @@ int ConsoleEntropyGenerator::fillEntropyV3(std::string& seed) {
 }
 
 int ConsoleEntropyGenerator::fillEntropyV4FromVarnak(K4MaskedSecContainer<40>&) {
-    return -1601;
+    return kvr::result::varnakNotReached;
 }
 
 }  // namespace ConsoleEntropy

@@ -16,9 +16,9 @@ inline constexpr const char* DEFAULT_CONSOLE_ALPHABET = "abcdefghijklmnopqrstuvw
 
 /// Made for one collection. The collecting functions return 0 and a seed of 40 bytes, or a code of
 /// the message catalogue:
-///   -1040  the clock of this machine is of no use, or the generator refuses,
-///   -1602  the generator has locked itself after too many poor samples,
-///   -3000  input has ended.
+///   keyNotGenerated  the clock of this machine is of no use, or the generator refuses,
+///   poorEntropy  the generator has locked itself after too many poor samples,
+///   terminatedByUser  input has ended.
 class KVR_API ConsoleEntropyGenerator {
 public:
     /// The symbols that may be asked for, at least one.
@@ -28,7 +28,7 @@ public:
     int fillEntropyV4(std::string& seed);
     /// Fills the generator of the older gateways' cryptography.
     int fillEntropyV3(std::string& seed);
-    /// The module's generator cannot be reached: always -1601.
+    /// The module's generator cannot be reached: always varnakNotReached.
     int fillEntropyV4FromVarnak(K4MaskedSecContainer<40>& seed);
 
     /// One byte for each symbol typed. Empty after a wrong key, or when input has ended.

@@ -7,6 +7,7 @@
 
 #include "core/console/questions.h"
 #include "core/console/terminal.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "core/misc.h"
 #include "core/request/genrequest.h"
@@ -69,7 +70,7 @@ int GenRequest::askYesNo(const std::string& question, bool mandatory, bool defau
     const std::string prompt = question + " (" + messages::yes_no_choice(defaultYes) + ")";
     for (std::string answer;;) {
         if (!inputField(prompt, answer, mandatory, RequestFieldType::NON_REQUEST, longestAnswer))
-            return terminatedByUser;
+            return kvr::result::terminatedByUser;
         boost::to_lower(answer, std::locale::classic());
         if (answer.empty()) return defaultYes;
         if (answer == "y" || answer == "yes") return 1;

@@ -1,11 +1,10 @@
 #include "core/request/genrequest.h"
 
+#include "core/messages/codes.h"
 #include "k4proto/certificates/request.h"
 #include "k4proto/keys/twcrypt_random.h"
 
 namespace {
-
-constexpr int invalidValue = -1501;
 
 crypto::pcks10Info describe(const CertRequestData& data) {
     crypto::pcks10Info info;
@@ -37,7 +36,7 @@ crypto::pcks10Info describe(const CertRequestData& data) {
 int GenRequest::Generate(const std::string& seed, std::shared_ptr<GenReqProcessor> processor) {
     const CertRequestData& data = processor->getData();
     if (data.keyPassword.empty() || data.commonName.empty() || data.requestFileName.empty())
-        return invalidValue;
+        return kvr::result::invalidValue;
 
     const auto taker = std::dynamic_pointer_cast<GenReqProcessorV4>(processor);
     std::vector<char> der, pem, container;
@@ -48,7 +47,7 @@ int GenRequest::Generate(const std::string& seed, std::shared_ptr<GenReqProcesso
         made = crypto::generatePKCS10(info, der, container, pem, true) == crypto::generated;
     }
     if (!made) {
-        processor->onCertReqGenError(1094);
+        processor->onCertReqGenError(-kvr::result::requestNotMade);
         return 0;
     }
     const std::vector<char>& request = data.pemForm ? pem : der;

@@ -12,11 +12,11 @@ public:
     explicit GenRequest(Context* context) : context(context) {}
 
     /// Makes a key pair from the seed (40 bytes) and a request for its certificate, and hands both
-    /// to the processor, which reports the outcome before this returns. -1501: its data lack the
-    /// common name, the key password or the request file, and nothing is reported.
+    /// to the processor, which reports the outcome before this returns. invalidValue: its data lack
+    /// the common name, the key password or the request file, and nothing is reported.
     int Generate(const std::string& seed, std::shared_ptr<GenReqProcessor> processor);
 
-    /// The whole dialog. 0, or a negative code; -3000 when input has ended.
+    /// The whole dialog. 0, or a negative code; terminatedByUser when input has ended.
     int generateInteractive();
 
     // Its parts: the subject, as gateways of either generation want it, and the extensions.
@@ -27,7 +27,7 @@ public:
     /// Asks until the field takes the answer. False: input has ended.
     bool inputField(const std::string& prompt, std::string& value, bool mandatory,
                     RequestFieldType type, int maxLength, bool exactLength = false);
-    /// 1, 0 or -3000.
+    /// 1, 0 or terminatedByUser.
     int askYesNo(const std::string& question, bool mandatory, bool defaultYes);
     /// Whether an extended key usage can be made of the text.
     bool isValidOid(const std::string& text);

@@ -17,6 +17,7 @@
 #include <utility>
 
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "core/request/requestprocessors.h"
 #include "core/users/safefile.h"
@@ -157,12 +158,12 @@ int GenReqProcessor::generatePrintableForm(CertRequestData& data,
     if (html.empty()) {
         kvr::log::error("GenReqProcessor::%s: xsltproc made nothing with %s") % __func__ %
             stylesheet;
-        return -1095;
+        return kvr::result::printableFormNotMade;
     }
     safefile::replaceFile(data.printableFormName, html, {},
                           safefile::treeOwner(data.printableFormName));
     return 0;
 } catch (const std::system_error& error) {
     kvr::log::error("GenReqProcessor::%s: %s") % __func__ % error.what();
-    return -1095;
+    return kvr::result::printableFormNotMade;
 }

@@ -6,6 +6,7 @@
 
 #include "common/wipe.h"
 #include "core/console/questions.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "core/misc.h"
 #include "core/request/consoleentropy.h"
@@ -18,7 +19,6 @@ using Data = CertRequestData;
 
 namespace {
 
-constexpr int invalidValue = -1501;
 constexpr int legalEntity = 5;
 
 /// A question about the subject.
@@ -81,7 +81,7 @@ int ask(GenRequest& dialog, std::span<const Question> questions, int column, Dat
         std::string& answer = data.*question.field;
         if (!dialog.inputField(prompt, answer, need == 'm', question.type,
                                shortInn ? 10 : question.length, question.exactly))
-            return terminatedByUser;
+            return kvr::result::terminatedByUser;
         if (answer.empty()) answer = proposal;
         if (shortInn) answer.insert(0, "00");
     }
@@ -97,7 +97,7 @@ bool choose(GenRequest& dialog, const std::string& prompt, int last, Number& num
             number = static_cast<Number>(chosen);
             return true;
         }
-        std::cout << messages::titled_error_string(invalidValue) << std::endl;
+        std::cout << messages::titled_error_string(kvr::result::invalidValue) << std::endl;
     }
     return false;
 }
@@ -186,16 +186,16 @@ int GenRequest::fillAdditionalFields(Data& data) {
         std::string oid;
         for (;;) {
             if (!inputField(messages::enter_ekp_oid(), oid, false, NON_REQUEST, longestAnswer))
-                return terminatedByUser;
+                return kvr::result::terminatedByUser;
             if (!oid.empty() && isValidOid(oid)) break;
-            std::cout << messages::titled_error_string(invalidValue) << std::endl;
+            std::cout << messages::titled_error_string(kvr::result::invalidValue) << std::endl;
         }
         data.extendedKeyUsage.push_back(oid);
     }
     if (answer < 0) return answer;
     return choose(*this, messages::select_ds_agent_class(data.dsAgentClass), 3, data.dsAgentClass)
                ? 0
-               : terminatedByUser;
+               : kvr::result::terminatedByUser;
 }
 
 int GenRequest::generateInteractive() {
@@ -208,24 +208,24 @@ int GenRequest::generateInteractive() {
     };
 
     do {
-        if (!input(messages::request_ras_version())) return terminatedByUser;
+        if (!input(messages::request_ras_version())) return kvr::result::terminatedByUser;
     } while (!answer.empty() && answer != "3" && answer != "4");
     data.rasVersion = answer == "3" ? 3 : 4;
 
     std::cout << messages::request_prompt() << '\n';
     if (!choose(*this, messages::request_subject_type(), legalEntity, data.subjectType))
-        return terminatedByUser;
+        return kvr::result::terminatedByUser;
     if (const int error = fillK4Creds(data)) return error;
     if (const int error = fillAdditionalFields(data)) return error;
 
     do {
-        if (!input(messages::request_file_format())) return terminatedByUser;
+        if (!input(messages::request_file_format())) return kvr::result::terminatedByUser;
         data.pemForm = answer.empty() || answer == "p" || answer == "pem";
     } while (!data.pemForm && answer != "d" && answer != "der");
     std::string& file = data.requestFileName;
     if (!inputField(messages::request_save_to(), file, true, NON_REQUEST, 200))
-        return terminatedByUser;
-    if (!input(messages::request_printable_form())) return terminatedByUser;
+        return kvr::result::terminatedByUser;
+    if (!input(messages::request_printable_form())) return kvr::result::terminatedByUser;
     data.printableForm = answer == "y" || answer == "yes";
 
     data.ksType = GetKeyStorage(data.ksPath, data.rutokenPin, false);
@@ -236,12 +236,13 @@ int GenRequest::generateInteractive() {
     data.printableFormName = file + ".html";
     file += ".req";
 
-    if (!askKeyPassword(data.keyPassword)) return terminatedByUser;
+    if (!askKeyPassword(data.keyPassword)) return kvr::result::terminatedByUser;
     std::string name = data.commonName;
     GenReqProcessor::createKeyName(name);
     const std::string prompt = std::string(messages::enter_key_container_name()) + " (" +
                                messages::default_str() + " " + name + ") ";
-    if (!inputField(prompt, data.kcName, false, NON_REQUEST, 1024)) return terminatedByUser;
+    if (!inputField(prompt, data.kcName, false, NON_REQUEST, 1024))
+        return kvr::result::terminatedByUser;
     if (data.kcName.empty()) data.kcName = name;
 
     std::string seed;

@@ -13,6 +13,7 @@
 #include "common/text.h"
 #include "core/keys/keystorage.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "core/users/safefile.h"
 
@@ -20,16 +21,7 @@ using namespace kvr;
 
 namespace {
 
-enum Result {
-    saved = 0,
-    formSaved = 1,
-    keyNotSaved = 1009,
-    requestNotSaved = 1010,
-    storageNotOpened = 1087,
-    requestNotMade = 1094,
-    formNotMade = 1095,
-    noIButton = 1097,
-};
+constexpr int saved = 0, formSaved = 1;
 
 void complete(std::string& path, std::string_view extension) {
     if (!path.ends_with(extension)) path += extension;
@@ -75,15 +67,15 @@ void GenReqProcessor::createKeyName(std::string& name) {
 }
 
 void GenReqProcessor::onCertReqGenError(int) {
-    result(requestNotMade);
+    result(-result::requestNotMade);
 }
 
 int GenReqProcessor::onCertReqGenSuccess(const std::string& request,
                                          const std::string& keyContainer) try {
-    if (data.ksType == KeyStorage::IBUTTON && askiButton() != 0) return noIButton;
+    if (data.ksType == KeyStorage::IBUTTON && askiButton() != 0) return -result::idNotFound;
     const std::unique_ptr<KeyStorage> storage(
         KeyStorage::Open(pContext, data.ksPath, data.rutokenPin, data.ksType));
-    if (!storage) return storageNotOpened;
+    if (!storage) return -result::keyStorageNotOpened;
 
     // The file waits for the key: not every storage would let go of a key without a request.
     // Another program may be about to write the same one.
@@ -95,15 +87,15 @@ int GenReqProcessor::onCertReqGenSuccess(const std::string& request,
         storage->Add(KeyStorage::makeContainer(SecContainer(keyContainer), data.kcName));
     if (index < 0 || !safefile::renameEntry(waiting, file, owner)) {
         safefile::removeEntry(waiting, owner);
-        if (index < 0) return keyNotSaved;
+        if (index < 0) return -result::keyNotWritten;
         storage->Del(index);
-        return requestNotSaved;
+        return -result::requestNotWritten;
     }
     lastKeyFile = storage->getLastKeyFile();
     return saved;
 } catch (const std::system_error& error) {
     log::error("GenReqProcessor::%s: %s") % __func__ % error.what();
-    return requestNotSaved;
+    return -result::requestNotWritten;
 }
 
 void GenReqProcessorV4::onCertReqGenSuccess(const std::string& request,
@@ -116,11 +108,11 @@ void GenReqProcessorV4::onCertReqGenSuccess(const std::string& request,
                                   : std::vector<unsigned char>(request.begin(), request.end());
     const bool made = crypto::getPkcs10PrintableFormInfo(der, info) &&
                       generatePrintableForm(data, ReqPrintableFormInfo(info)) == 0;
-    result(made ? formSaved : formNotMade);
+    result(made ? formSaved : -result::printableFormNotMade);
 }
 
 void GenReqProcessorV3::onCertReqGenError(Error) {
-    result(requestNotMade);
+    result(-result::requestNotMade);
 }
 
 void GenReqProcessorV3::onCertReqGenSuccess(const std::string& request,
@@ -131,5 +123,5 @@ void GenReqProcessorV3::onCertReqGenSuccess(const std::string& request,
     if (code != saved) return;
     const bool made =
         !data.printableForm || generatePrintableForm(data, ReqPrintableFormInfo(info)) == 0;
-    result(made ? saved : formNotMade);
+    result(made ? saved : -result::printableFormNotMade);
 }

@@ -40,9 +40,10 @@ public:
 
     virtual void onCertReqGenError(int code);
 
-    /// Stores the key and writes the request file, both or neither. 0, 1009, 1010, 1087 or 1097.
+    /// Stores the key and writes the request file, both or neither. 0, -keyNotWritten,
+    /// -requestNotWritten, -keyStorageNotOpened or -idNotFound.
     int onCertReqGenSuccess(const std::string& request, const std::string& keyContainer);
-    /// Writes the form as HTML to the file that the data names. 0, or -1095.
+    /// Writes the form as HTML to the file that the data names. 0, or printableFormNotMade.
     int generatePrintableForm(CertRequestData& data, const ReqPrintableFormInfo& form);
     /// The first `count` bytes in hexadecimal.
     static std::string ArrayToString(std::vector<unsigned char> bytes, int count);

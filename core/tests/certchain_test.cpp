@@ -5,6 +5,7 @@
 
 #include "common/base64.h"
 #include "common/tests/fulldisk.h"
+#include "core/messages/codes.h"
 #include "core/tests/certstores.h"
 #include "testbed/certificates/authority.h"
 
@@ -58,12 +59,12 @@ TEST_F(CertChainTest, UsersAndServersCertificatesAreKeptOnceAndAsTheyCame) {
     };
     EXPECT_EQ(file("/home/ann/user.P7B"), 0);
     for (const char* none : {"/home/ann/empty.cer", "/home/ann/missing.cer", "/home/ann"})
-        EXPECT_EQ(file(none), -14) << none;
+        EXPECT_EQ(file(none), kvr::result::unknownError) << none;
 
     for (const auto& no : {std::string("a letter"), bundle({}), bundle({root.certificate()})})
-        EXPECT_EQ(store(CertStorage::UserCerts, no), -1203);
+        EXPECT_EQ(store(CertStorage::UserCerts, no), kvr::result::invalidCertificate);
     for (const auto type : {CertStorage::ResourceCerts, CertStorage::TlsCaCerts})
-        EXPECT_EQ(store(type, user), -14);
+        EXPECT_EQ(store(type, user), kvr::result::unknownError);
     EXPECT_EQ(stored(CertStorage::UserCerts).size(), 1u);
 }
 
@@ -75,7 +76,7 @@ TEST_F(CertChainTest, EachAuthorityOfABundleIsAnEntry) {
     EXPECT_EQ(store(CertStorage::CaCerts, root.certificate()), 0);
     EXPECT_EQ(stored(CertStorage::CaCerts).size(), 2u);
     EXPECT_EQ(store(CertStorage::CaCerts, bundle({root.issue("Ann", 1)})), -1);
-    EXPECT_EQ(store(CertStorage::CaCerts, "a letter"), -14);
+    EXPECT_EQ(store(CertStorage::CaCerts, "a letter"), kvr::result::unknownError);
 
     // The last one is there already, but the first finds no room.
     const FullDisk disk(0);
@@ -112,11 +113,12 @@ TEST_F(CertChainTest, ANewerRevocationListReplacesTheOneOfTheSameKey) {
 
 TEST_F(CertChainTest, RevocationListsOfOthersAreRefused) {
     store(CertStorage::CaCerts, root.certificate());
-    EXPECT_EQ(store(CertStorage::Crls, Authority("Root").revocationList({})), -1213);
+    EXPECT_EQ(store(CertStorage::Crls, Authority("Root").revocationList({})),
+              kvr::result::invalidCrl);
     EXPECT_EQ(store(CertStorage::Crls,
                     root.revocationList({1}, {}, {{NID_delta_crl, "critical,DER:020101"}})),
-              -1213);
-    EXPECT_EQ(store(CertStorage::Crls, "a login page"), -1213);
+              kvr::result::invalidCrl);
+    EXPECT_EQ(store(CertStorage::Crls, "a login page"), kvr::result::invalidCrl);
     // Whose authority is unknown, nobody can tell.
     EXPECT_EQ(store(CertStorage::Crls, Authority("Stranger").revocationList({}, {-2 * day, -day})),
               0);

@@ -6,6 +6,7 @@
 #include "core/certs/twcryptname.h"
 #include "core/cryptoloader.h"
 #include "core/keys/keystorage.h"
+#include "core/messages/codes.h"
 #include "core/tests/certstores.h"
 #include "k4proto/keys/pkey_container.h"
 #include "testbed/certificates/openssl.h"
@@ -61,21 +62,21 @@ TEST_F(CertGostTest, EachGatewayGetsItsAnswer) {
     for (const char* name : {"root.p7b", "intermediate.cer"})
         EXPECT_GE(authorities.Add(files[name]), 0) << name;
     auto servers = processor(CertStorage::ServerCerts);
-    EXPECT_EQ(servers.extendedVerify(files["server.cer"], true), -1210);
-    EXPECT_EQ(processor(CertStorage::Crls).Add(forged), -1213);
+    EXPECT_EQ(servers.extendedVerify(files["server.cer"], true), kvr::result::crlNotFound);
+    EXPECT_EQ(processor(CertStorage::Crls).Add(forged), kvr::result::invalidCrl);
     EXPECT_EQ(processor(CertStorage::Crls).Add(files["intermediate.crl"]), 0);
     EXPECT_EQ(servers.extendedVerify(files["server.cer"], true), 0);
-    EXPECT_EQ(servers.extendedVerify(files["revoked.cer"], true), -1025);
-    EXPECT_EQ(servers.extendedVerify(files["expired.cer"], true), -1023);
+    EXPECT_EQ(servers.extendedVerify(files["revoked.cer"], true), kvr::result::certificateRevoked);
+    EXPECT_EQ(servers.extendedVerify(files["expired.cer"], true), kvr::result::certificateExpired);
 
     // The older gateways' rules
     const SecContainer own(std::span<const unsigned char>(user.certificate));
     auto users = processor(CertStorage::UserCerts);
     EXPECT_EQ(users.Verify(own), 0);
-    EXPECT_EQ(users.Verify(files["expired.cer"]), -1023);
+    EXPECT_EQ(users.Verify(files["expired.cer"]), kvr::result::certificateExpired);
     EXPECT_EQ(CertProcessor::parseRootCert(own).subject.commonName, "Пользователь");
     EXPECT_NE(CertProcessor::printCert("User", own).find("Пользователь"), std::string::npos);
-    EXPECT_EQ(users.verifyBinaryChain({"nothing"}), -1017);
+    EXPECT_EQ(users.verifyBinaryChain({"nothing"}), kvr::result::gatewayNotAuthentic);
 }
 
 TEST_F(CertGostTest, AttributesHaveTheirNumbers) {
@@ -104,7 +105,7 @@ TEST_F(CertGostTest, ACertificateIsStoredWithItsKeyOnly) {
     const SecContainer other = files["server.cer"];
 
     for (const int key : keys) {
-        EXPECT_EQ(bind(key, "wrong", ""), -1086);
+        EXPECT_EQ(bind(key, "wrong", ""), kvr::result::wrongKeyPassword);
         EXPECT_FALSE(std::filesystem::exists("/home/ann/.kvr/cert/user/0000"));
         const int index = bind(key, "secret", "");
         ASSERT_EQ(index, 0);
@@ -118,21 +119,25 @@ TEST_F(CertGostTest, ACertificateIsStoredWithItsKeyOnly) {
                       std::string("\0\0\0\1\0\0\0\0\0\0\0\3\0\0\0\4\0\0\0work", 23))));
 
         EXPECT_EQ(users.checkKeyPass("", key, KeyStorage::FS, "", "secret", index), 0);
-        EXPECT_EQ(users.checkKeyPass("", key, KeyStorage::FS, "", "Secret", index), -1086);
-        EXPECT_EQ(users.checkKeyPass("", 99, KeyStorage::FS, "", "secret", index), -1085);
-        EXPECT_EQ(users.checkKeyPass("", key, KeyStorage::DEFAULT, "", "secret", index), -1087);
+        EXPECT_EQ(users.checkKeyPass("", key, KeyStorage::FS, "", "Secret", index),
+                  kvr::result::wrongKeyPassword);
+        EXPECT_EQ(users.checkKeyPass("", 99, KeyStorage::FS, "", "secret", index),
+                  kvr::result::keyNotLoaded);
+        EXPECT_EQ(users.checkKeyPass("", key, KeyStorage::DEFAULT, "", "secret", index),
+                  kvr::result::keyStorageNotOpened);
 
         const auto store = open(CertStorage::UserCerts);
         ASSERT_EQ(store->Add(other), 1);
-        EXPECT_EQ(bind(key, "secret", "0001"), key == keys[0] ? -1056 : -1086);
+        EXPECT_EQ(bind(key, "secret", "0001"), key == keys[0] ? kvr::result::keyOfAnotherCertificate
+                                                              : kvr::result::wrongKeyPassword);
         EXPECT_EQ(bind(key, "secret", "0000"), 0);
         for (const int each : {0, 1}) EXPECT_EQ(store->Del(each), 0);
     }
     EXPECT_EQ(processor(CertStorage::UserCerts)
                   .checkKeyPass("", keys[1], KeyStorage::FS, "", "secret", 0),
-              -1098);
+              kvr::result::certificateNotLoaded);
     std::filesystem::remove("/tmp/user.cer");
-    EXPECT_EQ(bind(keys[0], "secret", ""), -1056);
+    EXPECT_EQ(bind(keys[0], "secret", ""), kvr::result::keyOfAnotherCertificate);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "core/certs/crlviewer.h"
 #include "core/config/config.h"
 #include "core/cryptoloader.h"
+#include "core/messages/codes.h"
 #include "core/tests/certstores.h"
 #include "testbed/certificates/authority.h"
 #include "testbed/certificates/openssl.h"
@@ -70,27 +71,27 @@ protected:
 
 TEST_F(CertProcessorTest, EachCertificateIsCheckedAgainstTheListOfItsOwnIssuer) {
     const std::string user = middle.issue("Ann", 7);
-    EXPECT_EQ(verify(user), -1024);
+    EXPECT_EQ(verify(user), kvr::result::authorityNotFound);
     trust(middle);
-    EXPECT_EQ(verify(user, false), -1024);
+    EXPECT_EQ(verify(user, false), kvr::result::authorityNotFound);
     trust(root);
     EXPECT_EQ(verify(user, false), 0);
 
     const int list = put(CertStorage::Crls, root.revocationList({7}));
-    EXPECT_EQ(verify(user), -1210);
+    EXPECT_EQ(verify(user), kvr::result::crlNotFound);
     put(CertStorage::Crls, middle.revocationList({8}));
     EXPECT_EQ(verify(user), 0);
-    EXPECT_EQ(verify(middle.issue("Bob", 8)), -1025);
-    EXPECT_EQ(verify(middle.issue("Bob", 8, {-2 * day, -day})), -1023);
+    EXPECT_EQ(verify(middle.issue("Bob", 8)), kvr::result::certificateRevoked);
+    EXPECT_EQ(verify(middle.issue("Bob", 8, {-2 * day, -day})), kvr::result::certificateExpired);
 
     // Revoked stays revoked, however old the list is.
     open(CertStorage::Crls)->Replace(list + 1, bytes(middle.revocationList({8}, {-9 * day, -day})));
-    EXPECT_EQ(verify(middle.issue("Bob", 8)), -1025);
-    EXPECT_EQ(verify(user), -1212);
+    EXPECT_EQ(verify(middle.issue("Bob", 8)), kvr::result::certificateRevoked);
+    EXPECT_EQ(verify(user), kvr::result::crlOutdated);
     settings(R"({"crl_allowed_expiration_days": 2})");
     EXPECT_EQ(verify(user), 0);
     open(CertStorage::Crls)->Replace(list + 1, bytes(middle.revocationList({}, {60, day})));
-    EXPECT_EQ(verify(user), -1211);
+    EXPECT_EQ(verify(user), kvr::result::crlNotYetValid);
 }
 
 TEST_F(CertProcessorTest, OnlyListsOfTheIssuersKeyCount) {
@@ -98,13 +99,13 @@ TEST_F(CertProcessorTest, OnlyListsOfTheIssuersKeyCount) {
     const std::string user = root.issue("Ann", 7);
     const Authority thief("Root");
     put(CertStorage::Crls, thief.revocationList({}));
-    EXPECT_EQ(verify(user), -1210);
+    EXPECT_EQ(verify(user), kvr::result::crlNotFound);
     // An authority may have a new key, which signs the lists of all its certificates.
     trust(thief);
     EXPECT_EQ(verify(user), 0);
     put(CertStorage::Crls, root.revocationList({7}, {-9 * day, day}));
-    EXPECT_EQ(verify(user), -1025);
-    EXPECT_EQ(verify("nothing"), -1024);
+    EXPECT_EQ(verify(user), kvr::result::certificateRevoked);
+    EXPECT_EQ(verify("nothing"), kvr::result::authorityNotFound);
     EXPECT_EQ(ERR_peek_error(), 0u);  // a connection would take it for its own
 }
 
@@ -117,7 +118,7 @@ TEST_F(CertProcessorTest, ListsOfTheSameAuthorityStandBesideEachOther) {
     };
     EXPECT_EQ(store(root.revocationList({}, {-3 * day, day})), 0);
     EXPECT_EQ(store(renewed.revocationList({7}, {-day, day})), 1);
-    EXPECT_EQ(verify(root.issue("Ann", 7)), -1025);
+    EXPECT_EQ(verify(root.issue("Ann", 7)), kvr::result::certificateRevoked);
     EXPECT_EQ(verify(root.issue("Ann", 8)), 0);
 
     // One list for users, another one for authorities
@@ -127,9 +128,9 @@ TEST_F(CertProcessorTest, ListsOfTheSameAuthorityStandBesideEachOther) {
     trust(middle);
     const std::string user = middle.issue("Bob", 8);
     EXPECT_EQ(store(middle.revocationList({}, {-60, day}, only("critical,onlyCA:TRUE"))), 2);
-    EXPECT_EQ(verify(user), -1210);
+    EXPECT_EQ(verify(user), kvr::result::crlNotFound);
     EXPECT_EQ(store(middle.revocationList({8}, {-day, day}, only("critical,onlyuser:TRUE"))), 3);
-    EXPECT_EQ(verify(user), -1025);
+    EXPECT_EQ(verify(user), kvr::result::certificateRevoked);
     EXPECT_EQ(verify(middle.issue("Bob", 9)), 0);
 }
 
@@ -142,9 +143,9 @@ TEST_F(CertProcessorTest, ACertificateIsCheckedItselfWhateverFollowsIt) {
                "\n-----END CERTIFICATE-----\n";
     };
     const std::string revoked = root.issue("Ann", 7), others = pem(root.certificate());
-    EXPECT_EQ(verify(revoked + "\n" + others), -1025);
-    EXPECT_EQ(verify(pem(revoked) + others), -1025);
-    EXPECT_EQ(verify("Ann: " + pem(revoked) + others), -1025);
+    EXPECT_EQ(verify(revoked + "\n" + others), kvr::result::certificateRevoked);
+    EXPECT_EQ(verify(pem(revoked) + others), kvr::result::certificateRevoked);
+    EXPECT_EQ(verify("Ann: " + pem(revoked) + others), kvr::result::certificateRevoked);
 }
 
 TEST_F(CertProcessorTest, AuthoritiesCanBeRevokedToo) {
@@ -152,16 +153,17 @@ TEST_F(CertProcessorTest, AuthoritiesCanBeRevokedToo) {
     for (const auto* each : {&root, &middle, &named}) trust(*each);
     for (const auto* each : {&middle, &named}) put(CertStorage::Crls, each->revocationList({}));
     EXPECT_EQ(verify(middle.issue("Ann", 1)), 0);
-    EXPECT_EQ(verify(named.issue("Ann", 1)), -1210);  // says where the list is that is missing
+    EXPECT_EQ(verify(named.issue("Ann", 1)),
+              kvr::result::crlNotFound);  // says where the list is that is missing
 
     put(CertStorage::Crls, root.revocationList({middle.serial()}));
-    EXPECT_EQ(verify(middle.issue("Ann", 1)), -1222);
+    EXPECT_EQ(verify(middle.issue("Ann", 1)), kvr::result::authorityRevoked);
     EXPECT_EQ(verify(named.issue("Ann", 1)), 0);
     auto authorities = processor(CertStorage::CaCerts);
     EXPECT_EQ(authorities.Verify(0), 0);
-    EXPECT_EQ(authorities.Verify(1), -1222);
+    EXPECT_EQ(authorities.Verify(1), kvr::result::authorityRevoked);
     EXPECT_EQ(authorities.Verify(1, false), 0);
-    EXPECT_EQ(authorities.Verify(9), -1008);
+    EXPECT_EQ(authorities.Verify(9), kvr::result::certificateStoreError);
 }
 
 TEST_F(CertProcessorTest, ScreensNeedNoListsWhereNoPointIsNamed) {
@@ -172,11 +174,11 @@ TEST_F(CertProcessorTest, ScreensNeedNoListsWhereNoPointIsNamed) {
         return users.checkRevocation(bytes(certificate), IfPointNamed);
     };
     EXPECT_EQ(check(root.issue("Ann", 1)), 0);
-    EXPECT_EQ(check(root.issue("Ann", 1, {}, withPoint)), -1210);
+    EXPECT_EQ(check(root.issue("Ann", 1, {}, withPoint)), kvr::result::crlNotFound);
     put(CertStorage::Crls, root.revocationList({1}));
-    EXPECT_EQ(check(root.issue("Ann", 1)), -1025);
+    EXPECT_EQ(check(root.issue("Ann", 1)), kvr::result::certificateRevoked);
     EXPECT_EQ(users.checkLists(bytes(root.issue("Ann", 1))), 0);
-    EXPECT_EQ(users.checkRevocation(bytes("nothing")), -1203);
+    EXPECT_EQ(users.checkRevocation(bytes("nothing")), kvr::result::invalidCertificate);
 }
 
 TEST_F(CertProcessorTest, AnAuthorityOutOfDateVouchesForNobody) {
@@ -184,8 +186,8 @@ TEST_F(CertProcessorTest, AnAuthorityOutOfDateVouchesForNobody) {
     trust(old);
     trust(root);
     const std::string user = middle.issue("Ann", 1);
-    EXPECT_EQ(verify(user, false), -1220);
-    EXPECT_EQ(processor(CertStorage::CaCerts).Verify(0, false), -1220);
+    EXPECT_EQ(verify(user, false), kvr::result::authorityExpired);
+    EXPECT_EQ(processor(CertStorage::CaCerts).Verify(0, false), kvr::result::authorityExpired);
     trust(middle);  // the same key with a new date
     EXPECT_EQ(verify(user, false), 0);
 }
@@ -226,21 +228,21 @@ TEST_F(CertProcessorTest, RevocationListsHaveAStatusOfTheirOwn) {
         std::string list;
         int status;
     } cases[] = {
-        {"", -1210},
-        {"nothing", -1213},
+        {"", kvr::result::crlNotFound},
+        {"nothing", kvr::result::invalidCrl},
         {root.revocationList({}), 0},
-        {root.revocationList({}, {60, day}), -1211},
-        {root.revocationList({}, {-9 * day, -day}), -1212},
-        {Authority("Stranger").revocationList({}), -1214},
-        {Authority("Root").revocationList({}), -1213},
+        {root.revocationList({}, {60, day}), kvr::result::crlNotYetValid},
+        {root.revocationList({}, {-9 * day, -day}), kvr::result::crlOutdated},
+        {Authority("Stranger").revocationList({}), kvr::result::crlIssuerNotFound},
+        {Authority("Root").revocationList({}), kvr::result::invalidCrl},
     };
     auto lists = processor(CertStorage::Crls);
-    EXPECT_EQ(lists.getCrlStatus(bytes(withSerialNumber(cases[2].list))), -1213);
+    EXPECT_EQ(lists.getCrlStatus(bytes(withSerialNumber(cases[2].list))), kvr::result::invalidCrl);
     for (const auto& [list, status] : cases) EXPECT_EQ(lists.getCrlStatus(bytes(list)), status);
 
     settings(R"({"crl_allowed_expiration_days": 2})");
     const int old = put(CertStorage::Crls, root.revocationList({}, {-9 * day, -day}));
-    EXPECT_EQ(lists.getCrlStatusForCert(old), -1212);
+    EXPECT_EQ(lists.getCrlStatusForCert(old), kvr::result::crlOutdated);
     EXPECT_EQ(lists.Verify(old), 0);
     auto patient = processor(CertStorage::Crls);
     patient.options.useCrlExpirationDays = true;
@@ -269,10 +271,13 @@ TEST_F(CertProcessorTest, TheNewestListOfAnIssuerIsChosen) {
     EXPECT_EQ(CertProcessor::CRLList(true).size(), 4u);
     EXPECT_EQ(CertProcessor::CRLList(false).size(), 5u);
 
-    EXPECT_EQ(CertProcessor::checkCertAgainstCrl(user, bytes(newest)), 1030);
+    EXPECT_EQ(CertProcessor::checkCertAgainstCrl(user, bytes(newest)),
+              -kvr::result::namedByRevocationList);
     EXPECT_EQ(CertProcessor::checkCertAgainstCrl(user, bytes(middle.revocationList({}))), 0);
-    EXPECT_EQ(CertProcessor::checkCertAgainstCrl(bytes("no"), bytes(newest)), 1203);
-    EXPECT_EQ(CertProcessor::checkCertAgainstCrl(bytes("no"), bytes("no")), 1213);
+    EXPECT_EQ(CertProcessor::checkCertAgainstCrl(bytes("no"), bytes(newest)),
+              -kvr::result::invalidCertificate);
+    EXPECT_EQ(CertProcessor::checkCertAgainstCrl(bytes("no"), bytes("no")),
+              -kvr::result::invalidCrl);
 }
 
 TEST_F(CertProcessorTest, PrivateKeysServeFifteenMonthsOrAsLongAsTheyShould) {
@@ -282,11 +287,11 @@ TEST_F(CertProcessorTest, PrivateKeysServeFifteenMonthsOrAsLongAsTheyShould) {
         return users.checkCertPrivateKey(bytes(root.issue("Ann", 1, period)), end);
     };
     EXPECT_EQ(check({-450 * day, 900 * day}), 0);
-    EXPECT_EQ(check({-460 * day, 900 * day}), -1055);
-    EXPECT_EQ(check({60, 900 * day}), -1054);
+    EXPECT_EQ(check({-460 * day, 900 * day}), kvr::result::keyExpired);
+    EXPECT_EQ(check({60, 900 * day}), kvr::result::keyNotYetValid);
     long end = -1;
-    EXPECT_EQ(users.checkCertPrivateKey(bytes("nothing"), end), -1053);
-    EXPECT_EQ(users.checkCertPrivateKey(5, end), -1008);
+    EXPECT_EQ(users.checkCertPrivateKey(bytes("nothing"), end), kvr::result::keyPeriodUnknown);
+    EXPECT_EQ(users.checkCertPrivateKey(5, end), kvr::result::certificateStoreError);
     EXPECT_EQ(end, -1);
 
     const auto rest = [&](std::time_t to) {
@@ -335,10 +340,10 @@ TEST_F(CertProcessorTest, FiltersNarrowTheList) {
     EXPECT_EQ(users.fillInfoList(list), 4);
     EXPECT_EQ(list.size(), 6u);
     EXPECT_EQ(list.front().second.subject.commonName, "Ann");
-    EXPECT_EQ(users.fillInfoList({{filtertype(5), ""}}, list), -22);
+    EXPECT_EQ(users.fillInfoList({{filtertype(5), ""}}, list), kvr::result::invalidParameters);
     EXPECT_TRUE(list.empty());
     std::filesystem::remove_all("/home/ann/.kvr/cert/user");
-    EXPECT_EQ(users.fillInfoList(), -14);
+    EXPECT_EQ(users.fillInfoList(), kvr::result::unknownError);
 }
 
 TEST_F(CertProcessorTest, RevocationListsAreListedByTheirIssuer) {
@@ -348,7 +353,8 @@ TEST_F(CertProcessorTest, RevocationListsAreListedByTheirIssuer) {
     EXPECT_EQ(lists.fillInfoList({{filtertype::IssuerName, "Root"}}), 1);
     EXPECT_EQ(lists.fillInfoListForCrl(), 2);
     EXPECT_EQ(lists.Del(CertProcessor::Filters{{filtertype::IssuerName, "Root"}}), 0);
-    EXPECT_EQ(lists.Del(CertProcessor::Filters{{filtertype::StoreIndex, "5"}}), -1039);
+    EXPECT_EQ(lists.Del(CertProcessor::Filters{{filtertype::StoreIndex, "5"}}),
+              kvr::result::entryNotFound);
 }
 
 // ---- deleting
@@ -367,9 +373,9 @@ TEST_F(CertProcessorTest, CertificatesInUseStay) {
         ASSERT_EQ(config.AddAccount(profile), 0);
     }
     write("/etc/kvr/settings-tlsGlobal.json", R"({"default_certificate_serial": "01A2"})");
-    EXPECT_EQ(users.Del(0), -1204);
+    EXPECT_EQ(users.Del(0), kvr::result::certificateInUse);
     EXPECT_EQ(users.Del(1), 0);
-    EXPECT_EQ(users.Del(2), -1204);
+    EXPECT_EQ(users.Del(2), kvr::result::certificateInUse);
 
     // The saved password of its key goes with a certificate, but not with a revocation list.
     CertMetadata metadata;
@@ -384,12 +390,12 @@ TEST_F(CertProcessorTest, CertificatesInUseStay) {
     open(CertStorage::UserCerts)->SetMeta(metadata, 3);
     EXPECT_EQ(users.Del(3), 0);
     EXPECT_TRUE(config.GetKeyContainerPassword("cdp").empty());
-    EXPECT_EQ(users.Del(3), -1039);
+    EXPECT_EQ(users.Del(3), kvr::result::entryNotFound);
 
     // Nobody knows now whether a profile needs it.
     std::filesystem::remove("/home/ann/.kvr/cfg");
     std::filesystem::create_directory("/home/ann/.kvr/cfg");
-    EXPECT_EQ(users.Del(2), -1007);
+    EXPECT_EQ(users.Del(2), kvr::result::configurationNotRead);
     trust(root);
     put(CertStorage::CaCerts, testbed::bundle({root.certificate(), middle.certificate()}));
     EXPECT_EQ(
@@ -420,8 +426,10 @@ TEST(CertProcessorTextTest, CertificatesArePrintedInAFewLines) {
                                       "  Valid from: [-0-9: ]+\n  Valid to: [-0-9: ]+\n"
                                       "  Issuer Common name: Root\n"));
     EXPECT_EQ(CertProcessor::printCert4("User", SecContainer(std::string_view("no"))), "");
-    for (const auto& [status, colour] :
-         {std::pair(0, '2'), {-1203, '1'}, {-1008, '5'}, {-1026, '3'}})
+    for (const auto& [status, colour] : {std::pair(0, '2'),
+                                         {kvr::result::invalidCertificate, '1'},
+                                         {kvr::result::certificateStoreError, '5'},
+                                         {kvr::result::certificateCheckFailed, '3'}})
         EXPECT_EQ(CertProcessor::termColorByStatus(status), std::string("\x1B[0;3") + colour + "m");
 }
 

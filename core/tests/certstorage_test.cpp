@@ -6,6 +6,7 @@
 #include "common/base64.h"
 #include "common/tests/fulldisk.h"
 #include "core/certs/crlviewer.h"
+#include "core/messages/codes.h"
 #include "core/tests/certstores.h"
 #include "testbed/certificates/authority.h"
 
@@ -50,7 +51,7 @@ TEST_F(CertStorageTest, WhatIsMissingIsToldByACode) {
     std::list<int> indexes;
     const auto empty = open(CertStorage::UserCerts);
     for (const int index : {-1, 7}) {
-        EXPECT_EQ(empty->Del(index), -1039);
+        EXPECT_EQ(empty->Del(index), kvr::result::entryNotFound);
         EXPECT_EQ(empty->Replace(index, bytes("x")), -2);
         EXPECT_EQ(empty->getContainer(out, index), -1);
         EXPECT_EQ(empty->getCertFilePath(index, path), -1);
@@ -60,9 +61,9 @@ TEST_F(CertStorageTest, WhatIsMissingIsToldByACode) {
     EXPECT_TRUE(fs::exists("/home/ann/.kvr/cert/user"));
     fs::remove_all("/home/ann/.kvr/cert/user");
     EXPECT_EQ(empty->List(indexes), -1);
-    EXPECT_EQ(empty->Add(bytes("x")), -14);
-    EXPECT_EQ(empty->SetMeta(metadata, 0), -14);
-    EXPECT_EQ(empty->Del(0), -1039);
+    EXPECT_EQ(empty->Add(bytes("x")), kvr::result::unknownError);
+    EXPECT_EQ(empty->SetMeta(metadata, 0), kvr::result::unknownError);
+    EXPECT_EQ(empty->Del(0), kvr::result::entryNotFound);
 
     EXPECT_FALSE(CertStorage::Open("ann", static_cast<CertStorage::CertType>(6)));
     EXPECT_FALSE(CertStorage::Open("nobody", CertStorage::UserCerts));
@@ -75,8 +76,8 @@ TEST_F(CertStorageTest, AFullDiskLeavesNothingBehind) {
     {
         const FullDisk disk(1000);
         const auto big = bytes(std::string(2000, 'x'));
-        EXPECT_EQ(store->Add(big), -14);
-        EXPECT_EQ(store->Replace(0, big), -14);
+        EXPECT_EQ(store->Add(big), kvr::result::unknownError);
+        EXPECT_EQ(store->Replace(0, big), kvr::result::unknownError);
     }
     EXPECT_EQ(content(*store, 0), "old");
     EXPECT_EQ(std::distance(fs::directory_iterator("/etc/kvr/cert/crl"), {}), 1);

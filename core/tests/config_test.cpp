@@ -11,6 +11,7 @@
 #include <functional>
 
 #include "common/tests/fulldisk.h"
+#include "core/messages/codes.h"
 #include "core/users/safefile.h"
 
 namespace fs = std::filesystem;
@@ -174,9 +175,9 @@ TEST_F(ConfigTest, AProfileReadsWithItsOwnFieldsOverTheGlobalOnes) {
 
     EXPECT_EQ(names(), "old;new;");
     _Account missing("none");
-    EXPECT_EQ(config.GetAccount(missing), -1006);
+    EXPECT_EQ(config.GetAccount(missing), kvr::result::noSuchProfile);
     missing.name = "";  // more than one profile to choose from
-    EXPECT_EQ(config.GetAccount(missing), -1006);
+    EXPECT_EQ(config.GetAccount(missing), kvr::result::noSuchProfile);
     write("<R><ACCOUNTS><ACCOUNT><NAME>x</NAME><CERT>7</CERT></ACCOUNT></ACCOUNTS></R>");
     EXPECT_EQ(config.GetAccount(missing), 0);
     EXPECT_EQ(missing.userConfig.cert, "7");
@@ -221,7 +222,7 @@ TEST_F(ConfigTest, NewProfilesStoreWhatTheyDefine) {
     _Account account("plain");
     account.connection.address = "ignored.example";
     EXPECT_EQ(config.AddAccount(account), 0);
-    EXPECT_EQ(config.AddAccount(account), -17);
+    EXPECT_EQ(config.AddAccount(account), kvr::result::alreadyExists);
 
     account.name = "third";
     account.presentMask = ~0u;
@@ -320,10 +321,10 @@ TEST_F(ConfigTest, AModifiedProfileJoinsItsNewGatewayToTheList) {
     EXPECT_EQ(get("new").connections.size(), 3u);
 
     const std::string before = read();
-    EXPECT_EQ(config.ModifyAccount(change, "new", false), -17);
-    EXPECT_EQ(config.ModifyAccount(change, "old", false), -17);
+    EXPECT_EQ(config.ModifyAccount(change, "new", false), kvr::result::alreadyExists);
+    EXPECT_EQ(config.ModifyAccount(change, "old", false), kvr::result::alreadyExists);
     _Account missing("none");
-    EXPECT_EQ(config.ModifyAccount(missing, "", false), -1006);
+    EXPECT_EQ(config.ModifyAccount(missing, "", false), kvr::result::noSuchProfile);
     EXPECT_EQ(read(), before);
 }
 
@@ -333,7 +334,7 @@ TEST_F(ConfigTest, DeletingAProfileNamesItsCertificate) {
     EXPECT_EQ(config.DelAccount(account), 0);
     EXPECT_EQ(account.userConfig.cert, "00a1");
     EXPECT_EQ(account.presentMask, _Account::Cert);
-    EXPECT_EQ(config.DelAccount(account), -1006);
+    EXPECT_EQ(config.DelAccount(account), kvr::result::noSuchProfile);
     EXPECT_EQ(names(), "old;");
     account.name = "old";
     EXPECT_EQ(config.DelAccount(account), 0);
@@ -346,7 +347,7 @@ TEST_F(ConfigTest, TextsThatWouldForgeElementsAreRefused) {
     DistinguishedName server;
     server.name = "gate";
     server.commonName = forged;
-    EXPECT_EQ(config.AddServer(server), -22);
+    EXPECT_EQ(config.AddServer(server), kvr::result::invalidParameters);
     KvrParamsStruct params;
     params.defAccount = forged;
     EXPECT_THROW(config.SetParams(params), std::runtime_error);
@@ -356,12 +357,17 @@ TEST_F(ConfigTest, TextsThatWouldForgeElementsAreRefused) {
         int code;
         std::string& (*field)(_Account&);
     } cases[] = {
-        {-1100, [](_Account& a) -> std::string& { return a.name; }},
-        {-1101, [](_Account& a) -> std::string& { return a.connection.proxy.auth; }},
-        {-1102, [](_Account& a) -> std::string& { return a.connection.proxy.login; }},
-        {-1103, [](_Account& a) -> std::string& { return a.connection.proxy.password; }},
-        {-1104, [](_Account& a) -> std::string& { return a.connection.address; }},
-        {-1105, [](_Account& a) -> std::string& { return a.connection.proxy.address; }},
+        {kvr::result::forbiddenInProfileName, [](_Account& a) -> std::string& { return a.name; }},
+        {kvr::result::forbiddenInProxyAuth,
+         [](_Account& a) -> std::string& { return a.connection.proxy.auth; }},
+        {kvr::result::forbiddenInProxyLogin,
+         [](_Account& a) -> std::string& { return a.connection.proxy.login; }},
+        {kvr::result::forbiddenInProxyPassword,
+         [](_Account& a) -> std::string& { return a.connection.proxy.password; }},
+        {kvr::result::forbiddenInAddress,
+         [](_Account& a) -> std::string& { return a.connection.address; }},
+        {kvr::result::forbiddenInProxyAddress,
+         [](_Account& a) -> std::string& { return a.connection.proxy.address; }},
         {-22, [](_Account& a) -> std::string& { return a.userConfig.user; }},
         {-22, [](_Account& a) -> std::string& { return a.connections.front().note; }},
     };
@@ -374,7 +380,7 @@ TEST_F(ConfigTest, TextsThatWouldForgeElementsAreRefused) {
         EXPECT_EQ(config.AddAccount(account), code);
     }
     _Account account("new");
-    EXPECT_EQ(config.ModifyAccount(account, forged, false), -1100);
+    EXPECT_EQ(config.ModifyAccount(account, forged, false), kvr::result::forbiddenInProfileName);
     EXPECT_EQ(read(), twoProfiles);
 }
 
@@ -404,10 +410,10 @@ TEST_F(ConfigTest, WithoutItsKeyTheStoreLosesNoSecret) {
             _Account fresh("fresh");
             fresh.userConfig.pin = password("1234");
             fresh.presentMask = _Account::KeyPin;
-            EXPECT_EQ(config.AddAccount(fresh), -1351);
+            EXPECT_EQ(config.AddAccount(fresh), kvr::result::notEncrypted);
             EXPECT_FALSE(config.SaveKeyContainerPassword("key", KvrSecContainer("secret")));
             _Account change("new");
-            EXPECT_EQ(config.ModifyAccount(change, "", false), -1352);
+            EXPECT_EQ(config.ModifyAccount(change, "", false), kvr::result::notDecrypted);
             EXPECT_EQ(read(), twoProfiles);
             EXPECT_EQ(get("new").userConfig.cert, "00a1");  // what needs no key still reads
             fs::remove_all(folder);
@@ -478,13 +484,13 @@ TEST_F(ConfigTest, PasswordsOfKeyContainersAreSavedByName) {
 TEST_F(ConfigTest, TrustedServersAreKeptByName) {
     write("<R>\n</R>");
     DistinguishedName server;
-    EXPECT_EQ(config.AddServer(server), -14);
+    EXPECT_EQ(config.AddServer(server), kvr::result::unknownError);
     server.name = "gate";
     server.commonName = "gate.example";
     server.streetAddress = "1 Main St";
     server.surname = "not kept";
     EXPECT_EQ(config.AddServer(server), 0);
-    EXPECT_EQ(config.AddServer(server), -17);
+    EXPECT_EQ(config.AddServer(server), kvr::result::alreadyExists);
     EXPECT_EQ(
         read(),
         "<R>\n\t<SERVERS>\n\t\t<SERVER>\n\t\t\t<NAME>gate</NAME>\n\t\t\t<CN>gate.example</CN>\n"
@@ -494,7 +500,7 @@ TEST_F(ConfigTest, TrustedServersAreKeptByName) {
     ASSERT_EQ(servers.size(), 2u);
     EXPECT_EQ(servers[1].streetAddress, "1 Main St");
     EXPECT_EQ(config.DelServer(server), 0);
-    EXPECT_EQ(config.DelServer(server), -1039);
+    EXPECT_EQ(config.DelServer(server), kvr::result::entryNotFound);
 }
 
 TEST_F(ConfigTest, TheSystemFileStartsAsACopyOfItsTemplate) {

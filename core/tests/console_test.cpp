@@ -5,6 +5,7 @@
 
 #include "core/console/questions.h"
 #include "core/console/terminal.h"
+#include "core/messages/codes.h"
 #include "core/tests/terminaldialog.h"
 
 using testing::HasSubstr;
@@ -33,7 +34,8 @@ const Question questions[] = {
          std::string answer;
          return !Input("Name", answer, true, 64) && answer.empty();
      }},
-    {"Sure? y (default) / n: ", [] { return askYesNoCli("Sure?", false, true) == -3000; }},
+    {"Sure? y (default) / n: ",
+     [] { return askYesNoCli("Sure?", false, true) == kvr::result::terminatedByUser; }},
     {"key",
      [] {
          std::cout << "key\n";

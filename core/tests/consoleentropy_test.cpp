@@ -1,4 +1,5 @@
 #include "core/request/consoleentropy.h"
+#include "core/messages/codes.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -49,7 +50,7 @@ TEST(ConsoleEntropy, AWrongKeyCostsProgress) {
         EXPECT_EQ(prompt.percent, key.percentAfter);
     }
     dialog.type("\x04");
-    EXPECT_EQ(dialog.result(), 3000 % 256);
+    EXPECT_EQ(dialog.result(), -kvr::result::terminatedByUser % 256);
     EXPECT_TRUE(dialog.echoes());
 }
 

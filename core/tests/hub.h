@@ -14,6 +14,7 @@
 
 #include "core/config/config.h"
 #include "core/hub/hui.h"
+#include "core/messages/codes.h"
 #include "core/tests/ownmachine.h"
 #include "core/users/personals.h"
 #include "testbed/certificates/openssl.h"
@@ -53,9 +54,9 @@ public:
         }
     }
     int fillImportedProfileParams(ParameterBag& bag, unsigned int wanted) override {
-        return complete ? complete(bag, wanted) : -3000;
+        return complete ? complete(bag, wanted) : kvr::result::terminatedByUser;
     }
-    int getRootCertForLogin(ParameterBag&) override { return -3000; }
+    int getRootCertForLogin(ParameterBag&) override { return kvr::result::terminatedByUser; }
     int askPin(std::string& pin, bool& store, const std::string& storage) override {
         return ask(pin, store, "PIN of " + storage);
     }
@@ -88,7 +89,7 @@ public:
     }
     int generateEntropy(std::string& seed, int) override {
         seed = entropy;
-        return seed.empty() ? -3000 : entropyResult;
+        return seed.empty() ? kvr::result::terminatedByUser : entropyResult;
     }
     bool isIButtonReady() override { return false; }
     void blockingConnect() override { shown.push_back("blocked"); }
@@ -101,7 +102,7 @@ private:
         asked.push_back(question);
         text = answer ? answer(question) : "";
         store = storeAnswers;
-        return text.empty() ? -3000 : 0;
+        return text.empty() ? kvr::result::terminatedByUser : 0;
     }
 };
 

@@ -4,6 +4,7 @@
 #include "common/base64.h"
 #include "core/certs/certstorage.h"
 #include "core/certs/encoding.h"
+#include "core/messages/codes.h"
 #include "core/tests/hub.h"
 #include "testbed/certificates/authority.h"
 
@@ -63,17 +64,18 @@ TEST_F(CertificatesTest, UsersKeepTheirOwn) {
     EXPECT_EQ(add("user", user), 0);
     EXPECT_EQ(add("user", user), 0);
     EXPECT_EQ(add("as", server), 0);
-    for (const std::string kind : {"", "User", "tls"}) EXPECT_EQ(add(kind, ""), -22);
-    EXPECT_EQ(add("User", user), -22);
-    EXPECT_EQ(add("user", user, bagOf({{Param::User, "ivan"}})), -22);
-    EXPECT_EQ(add("user", "/nowhere"), -14);
+    for (const std::string kind : {"", "User", "tls"})
+        EXPECT_EQ(add(kind, ""), kvr::result::invalidParameters);
+    EXPECT_EQ(add("User", user), kvr::result::invalidParameters);
+    EXPECT_EQ(add("user", user, bagOf({{Param::User, "ivan"}})), kvr::result::invalidParameters);
+    EXPECT_EQ(add("user", "/nowhere"), kvr::result::unknownError);
 
     // Bundles and chains hold more than the user's certificate.
     const std::string own = root.issue("ivan", 3, {}, client), ca = root.certificate();
     EXPECT_EQ(add("user", file("a.P7B", testbed::bundle({ca, own}))), 1);
     EXPECT_EQ(add("user", file("b.pem", pem(ca) + pem(own))), 1);
     EXPECT_EQ(add("user", file("c.p7b", pem(testbed::bundle({own, ca}), "PKCS7"))), 1);
-    EXPECT_EQ(add("user", file("d.p7b", testbed::bundle({ca}))), -1203);
+    EXPECT_EQ(add("user", file("d.p7b", testbed::bundle({ca}))), kvr::result::invalidCertificate);
     EXPECT_THAT(stored(CertStorage::UserCerts), ElementsAre(0, 1));
 }
 
@@ -81,9 +83,9 @@ TEST_F(CertificatesTest, OneOfTwinsIsDeleted) {
     for (const long serial : {1, 2})
         EXPECT_GE(add("user", file("user.cer", root.issue("ivan", serial, {}, client))), 0);
     EXPECT_EQ(add("user", file("anna.cer", root.issue("anna", 3, {}, client))), 2);
-    EXPECT_EQ(remove("user", {}), -22);
-    EXPECT_EQ(remove("", bagOf({{Param::SubjectName, "ivan"}})), -22);
-    EXPECT_EQ(remove("user", bagOf({{Param::SubjectName, "boris"}})), -1039);
+    EXPECT_EQ(remove("user", {}), kvr::result::invalidParameters);
+    EXPECT_EQ(remove("", bagOf({{Param::SubjectName, "ivan"}})), kvr::result::invalidParameters);
+    EXPECT_EQ(remove("user", bagOf({{Param::SubjectName, "boris"}})), kvr::result::entryNotFound);
     EXPECT_EQ(remove("user", bagOf({{Param::CertIndex, "1"}})), 0);
     EXPECT_THAT(stored(CertStorage::UserCerts), ElementsAre(0, 2));
     EXPECT_EQ(remove("user", bagOf({{Param::SubjectName, "ivan"}, {Param::IssuerName, "Root"}})),
@@ -103,7 +105,7 @@ TEST_F(CertificatesTest, TheServiceKeepsTheMachines) {
     };
     const AsUser asUser;
     hub.initCmdIface();
-    EXPECT_EQ(add("", user), -1800);
+    EXPECT_EQ(add("", user), kvr::result::noAuthoritiesInFile);
     EXPECT_EQ(add("ca", "/nowhere"), -4);
     EXPECT_THAT(service.heard(), IsEmpty());
     EXPECT_EQ(add("", chain, bagOf({{Param::User, "ivan"}})), 0);
@@ -115,7 +117,8 @@ TEST_F(CertificatesTest, TheServiceKeepsTheMachines) {
     std::filesystem::current_path("/tmp");
     EXPECT_EQ(add("crl", "list.crl"), 0);
     EXPECT_EQ(request(), nlohmann::json({{"type", 202}, {"user", ""}, {"data", "/tmp/list.crl"}}));
-    EXPECT_EQ(add("crl", "", bagOf({{Param::CertContent, "abcd"}})), -22);
+    EXPECT_EQ(add("crl", "", bagOf({{Param::CertContent, "abcd"}})),
+              kvr::result::invalidParameters);
     std::filesystem::current_path("/");
 }
 
@@ -123,8 +126,10 @@ TEST_F(CertificatesTest, EachOfTheMachinesIsDeletedByTheService) {
     EXPECT_EQ(
         add("ca", file("all.p7b", testbed::bundle({root.certificate(), other.certificate()}))),
         1);  // by root itself
-    EXPECT_EQ(add("ca", file("user.cer", root.issue("ivan", 1, {}, client))), -1800);
-    EXPECT_EQ(add("ca", "/tmp/all.p7b", bagOf({{Param::User, "ivan"}})), -22);
+    EXPECT_EQ(add("ca", file("user.cer", root.issue("ivan", 1, {}, client))),
+              kvr::result::noAuthoritiesInFile);
+    EXPECT_EQ(add("ca", "/tmp/all.p7b", bagOf({{Param::User, "ivan"}})),
+              kvr::result::invalidParameters);
     EXPECT_THAT(stored(CertStorage::CaCerts), ElementsAre(0, 1));
 
     int result = -7;  // of the first
@@ -138,7 +143,7 @@ TEST_F(CertificatesTest, EachOfTheMachinesIsDeletedByTheService) {
         EXPECT_EQ(remove("ca", all), -7);
         EXPECT_THAT(service.heard(), ElementsAre(Pair(201, R"({"data":0,"type":201,"user":""})"),
                                                  Pair(201, R"({"data":1,"type":201,"user":""})")));
-        EXPECT_EQ(remove("crl", all), -1039);
+        EXPECT_EQ(remove("crl", all), kvr::result::entryNotFound);
     }
     EXPECT_EQ(remove("ca", all), 0);
     EXPECT_THAT(stored(CertStorage::CaCerts), IsEmpty());
@@ -157,11 +162,13 @@ TEST_F(CertificatesTest, RootTrustsServersForEverybody) {
         return names;
     };
     const auto trust = [&](Bag bag) { return run(Command::AddTrustedServer, bag); };
-    EXPECT_EQ(trust(bagOf({{Param::Name, "gw"}})), -22);
-    EXPECT_EQ(trust(bagOf({{Param::SubjectName, "gw"}})), -22);
-    EXPECT_EQ(trust(bagOf({{Param::CertPath, file("letter", "a letter")}})), -1098);
+    EXPECT_EQ(trust(bagOf({{Param::Name, "gw"}})), kvr::result::invalidParameters);
+    EXPECT_EQ(trust(bagOf({{Param::SubjectName, "gw"}})), kvr::result::invalidParameters);
+    EXPECT_EQ(trust(bagOf({{Param::CertPath, file("letter", "a letter")}})),
+              kvr::result::certificateNotLoaded);
     EXPECT_EQ(trust(bagOf({{Param::Name, "gw"}, {Param::SubjectUnit, "IT"}})), 0);
-    EXPECT_EQ(trust(bagOf({{Param::Name, "gw"}, {Param::SubjectUnit, "IT"}})), -17);
+    EXPECT_EQ(trust(bagOf({{Param::Name, "gw"}, {Param::SubjectUnit, "IT"}})),
+              kvr::result::alreadyExists);
     const Bag certificate =
         bagOf({{Param::CertPath, file("gw.cer", root.issue("gw1", 1, {}, gateway))}});
     {
@@ -171,8 +178,9 @@ TEST_F(CertificatesTest, RootTrustsServersForEverybody) {
     EXPECT_THAT(trusted("ivan"), ElementsAre("gw/", "gw1/gw1"));
     EXPECT_THAT(trusted("anna"), ElementsAre("gw/"));
 
-    EXPECT_EQ(run(Command::DeleteTrustedServer, {}), -22);
-    EXPECT_EQ(run(Command::DeleteTrustedServer, bagOf({{Param::Name, "gw2"}})), -1039);
+    EXPECT_EQ(run(Command::DeleteTrustedServer, {}), kvr::result::invalidParameters);
+    EXPECT_EQ(run(Command::DeleteTrustedServer, bagOf({{Param::Name, "gw2"}})),
+              kvr::result::entryNotFound);
     EXPECT_EQ(run(Command::DeleteTrustedServer, bagOf({{Param::Name, "gw"}})), 0);
     EXPECT_THAT(trusted("ivan"), ElementsAre("gw1/gw1"));
 }

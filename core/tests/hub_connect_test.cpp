@@ -2,6 +2,7 @@
 #include <future>
 #include <thread>
 
+#include "core/messages/codes.h"
 #include "core/tests/hub.h"
 
 namespace {
@@ -36,10 +37,11 @@ TEST_F(ConnectTest, AsksForWhatTheProfileLacks) {
     addProfile("office");
     addProfile("home", "stored");
     ServiceSocket service("/tmp/kvrcmdm.soc");
-    EXPECT_EQ(hub.SendCommand(Command::Connect, office), -3000);
+    EXPECT_EQ(hub.SendCommand(Command::Connect, office), kvr::result::terminatedByUser);
     hub.answer = [](const std::string&) { return "typed"; };
     hub.storeAnswers = true;
-    EXPECT_EQ(hub.SendCommand(Command::Connect, office), -1080);  // there is no way to the service
+    EXPECT_EQ(hub.SendCommand(Command::Connect, office),
+              kvr::result::serviceUnavailable);  // there is no way to the service
     hub.initCmdIface();
     hub.asked.clear();
 
@@ -58,10 +60,11 @@ TEST_F(ConnectTest, AsksForWhatTheProfileLacks) {
         ElementsAre(Heard(100, connectRequest("home", "", bytes(std::int32_t(2)) + '\0' + "\1"))));
 
     Bag unknown = bagOf({{Param::Name, "nowhere"}}), none;
-    EXPECT_EQ(hub.SendCommand(Command::Connect, unknown), -1004);
-    EXPECT_EQ(hub.SendCommand(Command::Connect, none), -1004);  // nor is there a default profile
+    EXPECT_EQ(hub.SendCommand(Command::Connect, unknown), kvr::result::profileNotFound);
+    EXPECT_EQ(hub.SendCommand(Command::Connect, none),
+              kvr::result::profileNotFound);  // nor is there a default profile
     office.setParam(Param::Password, std::string(66, 'x'));
-    EXPECT_EQ(hub.SendCommand(Command::Connect, office), -1002);
+    EXPECT_EQ(hub.SendCommand(Command::Connect, office), kvr::result::passwordTooLong);
     EXPECT_THAT(service.heard(), IsEmpty());
 }
 
@@ -76,7 +79,7 @@ TEST_F(ConnectTest, BringsDecisionsToTheService) {
             case MessageType::UserPassword:
                 return client.tell(Tell::UserPasswordQuestion, passwordRequest(0, "office"));
             default:
-                return ServiceSocket::finish(client, -1154);
+                return ServiceSocket::finish(client, kvr::result::authenticationFailed);
         }
     });
     hub.initCmdIface();
@@ -84,7 +87,7 @@ TEST_F(ConnectTest, BringsDecisionsToTheService) {
         return question == "trust it?" ? "yes" : "new";
     };
     hub.storeAnswers = true;
-    EXPECT_EQ(hub.SendCommand(Command::Connect, office), -1154);
+    EXPECT_EQ(hub.SendCommand(Command::Connect, office), kvr::result::authenticationFailed);
     const std::string request = connectRequest("office", "", bytes(std::int32_t(-1)) + "\0\0"s);
     EXPECT_THAT(service.heard(), ElementsAre(Heard(100, request), Heard(109, request),
                                              Heard(114, "new\1"), Heard(116, request)));
@@ -114,7 +117,8 @@ TEST_F(ConnectTest, GetsItsOwnResultOnly) {
     std::thread other;
     ServiceSocket service("/tmp/kvrcmdm.soc", [](Client& client, const Heard& message) {
         if (message.first == MessageType::Connect) client.tell(Tell::TrustQuestion, "trust it?");
-        if (message.first == MessageType::ServerRejected) ServiceSocket::finish(client, -1012);
+        if (message.first == MessageType::ServerRejected)
+            ServiceSocket::finish(client, kvr::result::invalidGatewayChain);
         if (message.first == MessageType::AppendLog) ServiceSocket::finish(client, 0);
     });
     hub.initCmdIface();
@@ -124,7 +128,7 @@ TEST_F(ConnectTest, GetsItsOwnResultOnly) {
         std::this_thread::sleep_for(50ms);
         return "no";
     };
-    EXPECT_EQ(hub.SendCommand(Command::Connect, office), -1012);
+    EXPECT_EQ(hub.SendCommand(Command::Connect, office), kvr::result::invalidGatewayChain);
     other.join();
     EXPECT_THAT(service.heard(), ElementsAre(Pair(100, _), Pair(110, _), Pair(106, _)));
 }
@@ -133,11 +137,12 @@ TEST_F(ConnectTest, IsCancelledAtAnyTime) {
     addProfile("office");
     ServiceSocket service("/tmp/kvrcmdm.soc", [this](Client& client, const Heard& message) {
         if (message.first == MessageType::Connect) hub.Cancel();
-        if (message.first == MessageType::Disconnect) ServiceSocket::finish(client, -3000);
+        if (message.first == MessageType::Disconnect)
+            ServiceSocket::finish(client, kvr::result::terminatedByUser);
     });
     hub.initCmdIface();
     hub.answer = [&](const std::string&) { return "typed"; };
-    EXPECT_EQ(hub.SendCommand(Command::Connect, office), -3000);
+    EXPECT_EQ(hub.SendCommand(Command::Connect, office), kvr::result::terminatedByUser);
     const auto heard = service.heard();
     ASSERT_EQ(heard.size(), 2);
     EXPECT_EQ(heard[1], Heard(101, heard[0].second));
@@ -151,7 +156,7 @@ TEST_F(ConnectTest, IsCancelledAtAnyTime) {
         dying.reset();
         hub.Cancel();
     });
-    EXPECT_EQ(hub.SendCommand(Command::Connect, office), -1080);
+    EXPECT_EQ(hub.SendCommand(Command::Connect, office), kvr::result::serviceUnavailable);
     user.join();
 
     // While the user is being asked, nothing has been sent yet. Other requests change nothing.
@@ -161,7 +166,7 @@ TEST_F(ConnectTest, IsCancelledAtAnyTime) {
         EXPECT_TRUE(hub.disableEntropy());
         return "typed";
     };
-    EXPECT_EQ(hub.SendCommand(Command::Connect, office), -3000);
+    EXPECT_EQ(hub.SendCommand(Command::Connect, office), kvr::result::terminatedByUser);
     EXPECT_THAT(service.heard(), IsEmpty());
 }
 
@@ -197,7 +202,8 @@ TEST_F(ConnectTest, DisconnectsByServerOrProfile) {
     older.connection.address = "10.0.0.3";
     older.presentMask = _Account::RasVersion | _Account::ServerAddress;
     ASSERT_EQ(store().AddAccount(older), 0);
-    EXPECT_EQ(hub.SendCommand(Command::Disconnect, office), -1080);  // nobody knows where to
+    EXPECT_EQ(hub.SendCommand(Command::Disconnect, office),
+              kvr::result::serviceUnavailable);  // nobody knows where to
     ServiceSocket service("/tmp/kvrcmdm.soc", [](Client& client, const Heard& message) {
         if (message.first == MessageType::Statistics)
             for (const auto& session :
@@ -216,8 +222,8 @@ TEST_F(ConnectTest, DisconnectsByServerOrProfile) {
         {bagOf({{Param::Server, "10.0.0.9"}, {Param::Name, "office"}}), 0, "10.0.0.9"},
         {bagOf({{Param::Profile, "older"}}), 0, "10.0.0.3"},
         {bagOf({{Param::Name, "office"}}), 0, "10.0.0.2"},  // the service knows which one it was
-        {bagOf({{Param::Name, "idle"}}), -1400, ""},
-        {bagOf({{Param::Name, "nowhere"}}), -1004, ""},
+        {bagOf({{Param::Name, "idle"}}), kvr::result::connectionNotFound, ""},
+        {bagOf({{Param::Name, "nowhere"}}), kvr::result::profileNotFound, ""},
     };
     for (Bag bag; const auto& [given, result, server] : cases) {
         bag = given;

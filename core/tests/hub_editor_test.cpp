@@ -3,6 +3,7 @@
 
 #include "common/base64.h"
 #include "core/certs/certstorage.h"
+#include "core/messages/codes.h"
 #include "core/request/entropyseed.h"
 #include "core/tests/hub.h"
 #include "k4proto/keys/pkey_container.h"
@@ -53,15 +54,20 @@ TEST_F(EditorTest, BagsThatMakeNoProfileAreRefused) {
     } cases[] = {
         {{}, -22},
         {bagOf({{Param::Name, ""}}), -22},
-        {bagOf({{Param::Name, "it's"}}), -1100},
-        {bagOf({{Param::Name, "a"}, {Param::ProxyAuthType, "a\\b"}}), -1101},
-        {bagOf({{Param::Name, "a"}, {Param::ProxyLogin, "<b>"}}), -1102},
-        {bagOf({{Param::Name, "a"}, {Param::ProxyPassword, "\""}}), -1103},
-        {bagOf({{Param::Name, "a"}, {Param::Server, "a b"}}), -1104},
-        {bagOf({{Param::Name, "a"}, {Param::Server, longest + "a"}}), -1099},
-        {bagOf({{Param::Name, "a"}, {Param::ProxyAddress, "a b"}}), -1105},
+        {bagOf({{Param::Name, "it's"}}), kvr::result::forbiddenInProfileName},
+        {bagOf({{Param::Name, "a"}, {Param::ProxyAuthType, "a\\b"}}),
+         kvr::result::forbiddenInProxyAuth},
+        {bagOf({{Param::Name, "a"}, {Param::ProxyLogin, "<b>"}}),
+         kvr::result::forbiddenInProxyLogin},
+        {bagOf({{Param::Name, "a"}, {Param::ProxyPassword, "\""}}),
+         kvr::result::forbiddenInProxyPassword},
+        {bagOf({{Param::Name, "a"}, {Param::Server, "a b"}}), kvr::result::forbiddenInAddress},
+        {bagOf({{Param::Name, "a"}, {Param::Server, longest + "a"}}), kvr::result::addressTooLong},
+        {bagOf({{Param::Name, "a"}, {Param::ProxyAddress, "a b"}}),
+         kvr::result::forbiddenInProxyAddress},
         {bagOf({{Param::Name, "a"}, {Param::LocalAddress, "10.0.0.256"}}), -22},
-        {bagOf({{Param::Name, "a"}, {Param::KeyPassword, std::string(66, 'x')}}), -1002},
+        {bagOf({{Param::Name, "a"}, {Param::KeyPassword, std::string(66, 'x')}}),
+         kvr::result::passwordTooLong},
         {bagOf({{Param::Name, "a"}}, {{Param::AuthType, 1}, {Param::RasVersion, 3}}), -22},
         {bagOf({{Param::Name, "a"}, {Param::CertPath, "/nowhere"}, {Param::KeyName, "key"}}), -14},
     };
@@ -72,11 +78,16 @@ TEST_F(EditorTest, BagsThatMakeNoProfileAreRefused) {
     addProfile("b", "secret");
     const std::string before = stored();
     for (const auto& [bag, result] : cases)
-        EXPECT_EQ(modify(bag), result == -1100 ? -1006 : result);
-    EXPECT_EQ(modify(bagOf({{Param::Name, "nobody"}})), -1006);
-    EXPECT_EQ(modify(bagOf({{Param::Name, "a"}, {Param::NewName, "b"}})), -17);
-    EXPECT_EQ(modify(bagOf({{Param::Name, "a"}, {Param::NewName, "<b>"}})), -1100);
-    EXPECT_EQ(modify(bagOf({{Param::Name, "b"}, {Param::Login, ""}})), -22);
+        EXPECT_EQ(modify(bag), result == kvr::result::forbiddenInProfileName
+                                   ? kvr::result::noSuchProfile
+                                   : result);
+    EXPECT_EQ(modify(bagOf({{Param::Name, "nobody"}})), kvr::result::noSuchProfile);
+    EXPECT_EQ(modify(bagOf({{Param::Name, "a"}, {Param::NewName, "b"}})),
+              kvr::result::alreadyExists);
+    EXPECT_EQ(modify(bagOf({{Param::Name, "a"}, {Param::NewName, "<b>"}})),
+              kvr::result::forbiddenInProfileName);
+    EXPECT_EQ(modify(bagOf({{Param::Name, "b"}, {Param::Login, ""}})),
+              kvr::result::invalidParameters);
     EXPECT_EQ(stored(), before);
 }
 
@@ -85,7 +96,7 @@ TEST_F(EditorTest, ProfilesHoldWhatTheBagBrings) {
     EXPECT_THAT(stored(), HasSubstr("<ACCOUNT><NAME>a</NAME><RAS_VERSION>4</RAS_VERSION>"
                                     "<USER>ivan</USER><AUTH_TYPE>0</AUTH_TYPE>"
                                     "<CONNECTIONS></CONNECTIONS></ACCOUNT>"));
-    EXPECT_EQ(add(bagOf({{Param::Name, "a"}})), -17);
+    EXPECT_EQ(add(bagOf({{Param::Name, "a"}})), kvr::result::alreadyExists);
 
     // Addresses of the newer gateways become connections, those of the older ones stay apart.
     const Bag server = bagOf({{Param::Name, "v4"}, {Param::Server, "gw"}});
@@ -122,12 +133,12 @@ TEST_F(EditorTest, LoginsHaveASeedOfTheirOwn) {
     const auto login = [](const std::string& name) {
         return bagOf({{Param::Name, name}, {Param::Login, "ivan"}}, {{Param::AuthType, 1}});
     };
-    EXPECT_EQ(add(login("a")), -3000);
+    EXPECT_EQ(add(login("a")), kvr::result::terminatedByUser);
     hub.entropy = std::string(39, 'e');
-    EXPECT_EQ(add(login("a")), -1609);
+    EXPECT_EQ(add(login("a")), kvr::result::noEntropy);
     hub.entropy = std::string(40, 'e');
     std::ofstream("/etc/kvr/rng0").close();
-    EXPECT_EQ(add(login("a")), -1608);
+    EXPECT_EQ(add(login("a")), kvr::result::entropyDisabled);
     std::filesystem::remove("/etc/kvr/rng0");
     EXPECT_THAT(seeds(), IsEmpty());
     EXPECT_EQ(add(login("a")), 0);
@@ -149,13 +160,14 @@ TEST_F(EditorTest, LoginsHaveASeedOfTheirOwn) {
 
     // With a certificate a profile needs none. The last check may still refuse the change.
     const Bag refused = bagOf({{Param::Name, "a"}, {Param::NewName, "b"}}, {{Param::AuthType, 0}});
-    EXPECT_EQ(modify(refused), -17);
+    EXPECT_EQ(modify(refused), kvr::result::alreadyExists);
     EXPECT_THAT(seeds(), SizeIs(2));
     EXPECT_EQ(modify(bagOf({{Param::Name, "a"}}, {{Param::AuthType, 0}})), 0);
     EXPECT_THAT(seeds(), SizeIs(1));
     EXPECT_EQ(profile("a").userConfig.login, "");
     EXPECT_EQ(profile("a").userConfig.keyMeta, "");
-    EXPECT_EQ(modify(bagOf({{Param::Name, "a"}}, {{Param::AuthType, 1}})), -22);  // whose?
+    EXPECT_EQ(modify(bagOf({{Param::Name, "a"}}, {{Param::AuthType, 1}})),
+              kvr::result::invalidParameters);  // whose?
     EXPECT_EQ(modify(login("a")), 0);
     EXPECT_THAT(seeds(), SizeIs(2));
 }
@@ -213,7 +225,7 @@ TEST_F(EditorTest, SecretsBelongToTheirCertificate) {
     // A key needs a certificate.
     const Bag key =
         bagOf({{Param::Name, "office"}, {Param::KeyName, "key"}}, {{Param::KeyStorageType, 2}});
-    EXPECT_EQ(modify(key), -1205);
+    EXPECT_EQ(modify(key), kvr::result::certificateNotBound);
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include <nlohmann/json.hpp>
 
 #include "core/certs/certstorage.h"
+#include "core/messages/codes.h"
 #include "core/tests/hub.h"
 #include "k4proto/import/profile.h"
 #include "testbed/certificates/authority.h"
@@ -60,14 +61,15 @@ struct ImportTest : HubTest {
 TEST_F(ImportTest, WhatIsNoProfileIsRefused) {
     const auto version = [](int number) { return bagOf({}, {{Param::RasVersion, number}}); };
     std::ofstream("/tmp/letter") << "a letter";
-    EXPECT_EQ(hub.SendCommand(Command::ImportProfile, *std::make_unique<Bag>()), -22);
+    EXPECT_EQ(hub.SendCommand(Command::ImportProfile, *std::make_unique<Bag>()),
+              kvr::result::invalidParameters);
     EXPECT_EQ(import("/nowhere"), -2);
-    EXPECT_EQ(import("/tmp"), -1300);
-    EXPECT_EQ(import("/tmp/letter"), -1305);
-    EXPECT_EQ(import("/tmp/letter", version(4)), -1304);
-    EXPECT_EQ(import("v4.profile", version(3)), -1304);
-    EXPECT_EQ(import("v3.profile", version(4)), -1304);
-    EXPECT_EQ(import("v3.profile", version(5)), -1305);
+    EXPECT_EQ(import("/tmp"), kvr::result::profileNotImported);
+    EXPECT_EQ(import("/tmp/letter"), kvr::result::unknownFileFormat);
+    EXPECT_EQ(import("/tmp/letter", version(4)), kvr::result::invalidProfileFile);
+    EXPECT_EQ(import("v4.profile", version(3)), kvr::result::invalidProfileFile);
+    EXPECT_EQ(import("v3.profile", version(4)), kvr::result::invalidProfileFile);
+    EXPECT_EQ(import("v3.profile", version(5)), kvr::result::unknownFileFormat);
     EXPECT_THAT(hub.asked, IsEmpty());
 }
 
@@ -115,28 +117,29 @@ TEST_F(ImportTest, PasswordsMayBeMistyped) {
         };
     };
     answer("wrong", "yes");
-    EXPECT_EQ(import("v4.profile"), -1307);
+    EXPECT_EQ(import("v4.profile"), kvr::result::tooManyAttempts);
     EXPECT_THAT(hub.asked, SizeIs(9));
     answer("wrong", "yes");
-    EXPECT_EQ(import("v4.json"), -1086);
+    EXPECT_EQ(import("v4.json"), kvr::result::wrongKeyPassword);
     answer("wrong", "yes");
-    EXPECT_EQ(import("v3.profile", bagOf({{Param::FilePassword, "profile"}})), -1086);
+    EXPECT_EQ(import("v3.profile", bagOf({{Param::FilePassword, "profile"}})),
+              kvr::result::wrongKeyPassword);
     EXPECT_THAT(hub.asked, AllOf(SizeIs(5), Contains(EndsWith("1 left"))));
     answer("", "yes");
-    EXPECT_EQ(import("v4.profile"), -3000);
+    EXPECT_EQ(import("v4.profile"), kvr::result::terminatedByUser);
     EXPECT_THAT(hub.asked, SizeIs(2));
 
     // At the end of its input a terminal refuses everything, for ever.
     for (const std::string file : {"v4.profile", "v4.json"}) {
         answer("", "no");
-        EXPECT_EQ(import(file), -3000);
+        EXPECT_EQ(import(file), kvr::result::terminatedByUser);
         EXPECT_THAT(hub.asked, SizeIs(20));
     }
 }
 
 TEST_F(ImportTest, WithoutTheServiceAnAdministratorGetsTheAuthorities) {
     const AsUser asUser;
-    EXPECT_EQ(import("v4.json"), -1344);
+    EXPECT_EQ(import("v4.json"), kvr::result::importedWithoutAuthorities);
     ASSERT_THAT(hub.shown, SizeIs(2));
     const std::string &notice = hub.shown.back(),
                       begin = "5 Root certificate temporarily saved to ";
@@ -165,7 +168,7 @@ TEST_F(ImportTest, LoginsAndTheirConnectionsAreRead) {
         bag.setParam(Param::StorePassword, 1);
         return 0;
     };
-    EXPECT_EQ(importDocument(document), 1345);
+    EXPECT_EQ(importDocument(document), -kvr::result::importedWithoutCertificate);
     EXPECT_THAT(connections("anna"),
                 ElementsAre("c c 4464 4433 TCP", "B b 443 4433 TCP", "x x 443 4433 TCP",
                             "x_2 x 443 4433 TCP", "Connection_2  443 4433 TCP"));
@@ -181,16 +184,18 @@ TEST_F(ImportTest, LoginsAndTheirConnectionsAreRead) {
             bag.setParam(Param::Name, wanted == HUI::NameWanted ? "boris" : "");
         return 0;
     };
-    EXPECT_EQ(importDocument(document), 1345);
+    EXPECT_EQ(importDocument(document), -kvr::result::importedWithoutCertificate);
     EXPECT_THAT(hub.shown, Contains("6 Error: Already exists"));
     EXPECT_EQ(profile("boris").userConfig.login, "anna");
 
-    EXPECT_EQ(importDocument({{"profiles", json::array()}}), -1302);
-    EXPECT_EQ(importDocument({{"profiles", {{{"cert_uuid", 1}}}}}), -1300);  // without a name
-    EXPECT_EQ(importDocument({{"profiles", {{{"name", ""}}}}}), -22);
-    EXPECT_EQ(importDocument({{"profiles", {{{"name", "<b>"}}}}}), -1100);
+    EXPECT_EQ(importDocument({{"profiles", json::array()}}), kvr::result::noProfileInFile);
+    EXPECT_EQ(importDocument({{"profiles", {{{"cert_uuid", 1}}}}}),
+              kvr::result::profileNotImported);  // without a name
+    EXPECT_EQ(importDocument({{"profiles", {{{"name", ""}}}}}), kvr::result::invalidParameters);
+    EXPECT_EQ(importDocument({{"profiles", {{{"name", "<b>"}}}}}),
+              kvr::result::forbiddenInProfileName);
     hub.complete = nullptr;
-    EXPECT_EQ(importDocument(document), -3000);
+    EXPECT_EQ(importDocument(document), kvr::result::terminatedByUser);
 }
 
 TEST_F(ImportTest, OlderProfilesAreRead) {
@@ -198,21 +203,23 @@ TEST_F(ImportTest, OlderProfilesAreRead) {
         Bag bag;
         return hub.importK3ProfileFromJson({}, bag, document);
     };
-    EXPECT_EQ(import({{"common", json::object()}}), -1300);
+    EXPECT_EQ(import({{"common", json::object()}}), kvr::result::profileNotImported);
     EXPECT_THAT(hub.shown,
                 ElementsAre("6 Error: Configuration file does not contain the common section"));
     const json common = {
         {"connection_name", "a"}, {"as_address", "gw"}, {"as_port", 8443}, {"protocol", 0}};
-    EXPECT_EQ(import({{"common", common}, {"proxy", {{"address", "p"}}}}), -1300);
-    EXPECT_EQ(import({{"common", {{"connection_name", 7}}}}), -1300);
+    EXPECT_EQ(import({{"common", common}, {"proxy", {{"address", "p"}}}}),
+              kvr::result::profileNotImported);
+    EXPECT_EQ(import({{"common", {{"connection_name", 7}}}}), kvr::result::profileNotImported);
     EXPECT_EQ(import({{"common", common},
                       {"proxy", {{"use_proxy", true}, {"address", "p"}, {"port", 3128}}}}),
-              1345);
+              -kvr::result::importedWithoutCertificate);
     EXPECT_THAT(connections("a"), ElementsAre("gw gw 8443 4433 TCP"));
     EXPECT_EQ(profile("a").connection.proxy.address, "p");
     EXPECT_EQ(profile("a").connection.proxy.port, 3128);
     EXPECT_EQ(parameters().defAccount, "");
-    EXPECT_EQ(import({{"common", {{"as_address", "gw"}}}}), 1345);
+    EXPECT_EQ(import({{"common", {{"as_address", "gw"}}}}),
+              -kvr::result::importedWithoutCertificate);
     EXPECT_THAT(read(Personals("ivan", "").CfgPath()), HasSubstr("<NAME>ras3_profile_20"));
 }
 

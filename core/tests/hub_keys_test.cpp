@@ -2,6 +2,7 @@
 #include "common/base64.h"
 #include "core/certs/certprocessor.h"
 #include "core/keys/keystorage.h"
+#include "core/messages/codes.h"
 #include "core/tests/hub.h"
 #include "testbed/certificates/authority.h"
 #include "testbed/machine/tokens.h"
@@ -77,24 +78,24 @@ TEST_F(KeysTest, FilesBecomeACertificateWithItsKey) {
                    bagOf({{Param::CertPath, path}, {Param::KeyStoragePath, key}},
                          {{Param::RasVersion, version}}));
     };
-    EXPECT_EQ(add(certificate, keyFile, 5), -1306);
-    EXPECT_EQ(add(certificate, ""), -22);
-    EXPECT_EQ(add("", keyFile), -22);
-    EXPECT_EQ(add(files + "/root.p7b", keyFile), -1098);
-    EXPECT_EQ(add("/nowhere", keyFile), -1098);
+    EXPECT_EQ(add(certificate, keyFile, 5), kvr::result::unknownGatewayVersion);
+    EXPECT_EQ(add(certificate, ""), kvr::result::invalidParameters);
+    EXPECT_EQ(add("", keyFile), kvr::result::invalidParameters);
+    EXPECT_EQ(add(files + "/root.p7b", keyFile), kvr::result::certificateNotLoaded);
+    EXPECT_EQ(add("/nowhere", keyFile), kvr::result::certificateNotLoaded);
     EXPECT_EQ(add(certificate, "/nowhere"), -4);
-    EXPECT_EQ(add(certificate, certificate), -1900);
+    EXPECT_EQ(add(certificate, certificate), kvr::result::invalidKeyFormat);
     EXPECT_THAT(hub.asked, IsEmpty());
 
     hub.answer = [](const std::string&) { return "wrong"; };
-    EXPECT_EQ(add(certificate, keyFile), -1086);
+    EXPECT_EQ(add(certificate, keyFile), kvr::result::wrongKeyPassword);
     EXPECT_THAT(hub.asked, AllOf(SizeIs(5), testing::Contains(EndsWith(", 5 left"))));
     hub.answer = [](const std::string&) { return opening; };
-    EXPECT_EQ(add(certificate, keyFile), -3000);
+    EXPECT_EQ(add(certificate, keyFile), kvr::result::terminatedByUser);
     hub.entropy = std::string(39, 'e');
-    EXPECT_EQ(add(certificate, keyFile), -1609);
+    EXPECT_EQ(add(certificate, keyFile), kvr::result::noEntropy);
     hub.entropy = std::string(40, 'e');
-    EXPECT_EQ(add(stranger(), keyFile), -1086);
+    EXPECT_EQ(add(stranger(), keyFile), kvr::result::wrongKeyPassword);
     EXPECT_THAT(keys(), IsEmpty());
     EXPECT_THAT(certificates(), IsEmpty());
 
@@ -113,17 +114,18 @@ TEST_F(KeysTest, StoredKeysGetTheirCertificate) {
         key.setParam(Param::CertPath, path);
         return run(Command::BindCertificate, key);
     };
-    EXPECT_EQ(run(Command::BindCertificate, key), -22);
-    EXPECT_EQ(run(Command::BindCertificate, bagOf({{Param::CertPath, certificate}})), -22);
-    EXPECT_EQ(bind(certificate), -1085);
+    EXPECT_EQ(run(Command::BindCertificate, key), kvr::result::invalidParameters);
+    EXPECT_EQ(run(Command::BindCertificate, bagOf({{Param::CertPath, certificate}})),
+              kvr::result::invalidParameters);
+    EXPECT_EQ(bind(certificate), kvr::result::keyNotLoaded);
     ASSERT_EQ(addPair(), 0);
 
     // A mistyped password must not cost the user a certificate that was there before.
     key.setParam(Param::KeyPassword, "wrong");
-    EXPECT_EQ(bind(certificate), -1086);
+    EXPECT_EQ(bind(certificate), kvr::result::wrongKeyPassword);
     EXPECT_TRUE(opens(opening));
     key.setParam(Param::KeyPassword, opening);
-    EXPECT_EQ(bind(stranger()), -1086);
+    EXPECT_EQ(bind(stranger()), kvr::result::wrongKeyPassword);
     EXPECT_THAT(certificates(), ElementsAre(0));
     const std::string bytes = read(certificate);
     key.setParam(
@@ -140,7 +142,7 @@ TEST_F(KeysTest, StoredKeysGetTheirCertificate) {
     key.setParam(Param::KeyStorageType, KeyStorage::USB_FLASH);
     key.setParam(Param::KeyStoragePath, "/tmp/disk");
     key.setParam(Param::KeyPassword, "wrong");
-    EXPECT_EQ(bind(""), -1086);
+    EXPECT_EQ(bind(""), kvr::result::wrongKeyPassword);
     EXPECT_THAT(keys(), ElementsAre(0));
     key.setParam(Param::KeyPassword, opening);
     EXPECT_EQ(bind(""), 0);
@@ -165,15 +167,17 @@ TEST_F(KeysTest, KeyFilesAreImportedFromStorages) {
                                               {Param::TargetStorageType, to},
                                               {Param::RasVersion, version}}));
     };
-    EXPECT_EQ(import("private.key", opening, 5), -1306);
-    EXPECT_EQ(import("private.key", opening, 4, KeyStorage::FS, KeyStorage::DEFAULT), -1087);
-    EXPECT_EQ(import("private.key", opening, 4, KeyStorage::IBUTTON), -1087);
-    EXPECT_EQ(import("nothing", opening), -1085);
-    EXPECT_EQ(import("letter", opening), -1900);
-    EXPECT_EQ(import("private.key", "wrong"), -1086);
-    EXPECT_EQ(import("private.key", opening), -3000);
+    EXPECT_EQ(import("private.key", opening, 5), kvr::result::unknownGatewayVersion);
+    EXPECT_EQ(import("private.key", opening, 4, KeyStorage::FS, KeyStorage::DEFAULT),
+              kvr::result::keyStorageNotOpened);
+    EXPECT_EQ(import("private.key", opening, 4, KeyStorage::IBUTTON),
+              kvr::result::keyStorageNotOpened);
+    EXPECT_EQ(import("nothing", opening), kvr::result::keyNotLoaded);
+    EXPECT_EQ(import("letter", opening), kvr::result::invalidKeyFormat);
+    EXPECT_EQ(import("private.key", "wrong"), kvr::result::wrongKeyPassword);
+    EXPECT_EQ(import("private.key", opening), kvr::result::terminatedByUser);
     hub.entropy = std::string(41, 'e');
-    EXPECT_EQ(import("private.key", opening), -14);
+    EXPECT_EQ(import("private.key", opening), kvr::result::unknownError);
     EXPECT_THAT(keys(), IsEmpty());
 
     hub.entropy = std::string(40, 'e');
@@ -193,20 +197,21 @@ TEST_F(KeysTest, PasswordsOfProfilesKeysAreChanged) {
                                                       {Param::KeyPassword, from},
                                                       {Param::NewKeyPassword, to}}));
     };
-    EXPECT_EQ(change(opening, "New1!"), -1004);
+    EXPECT_EQ(change(opening, "New1!"), kvr::result::profileNotFound);
     addProfile("login");
-    EXPECT_EQ(run(Command::ChangeKeyPassword, bagOf({{Param::Name, "login"}})), -1123);
+    EXPECT_EQ(run(Command::ChangeKeyPassword, bagOf({{Param::Name, "login"}})),
+              kvr::result::keyPasswordNotSupported);
     EXPECT_EQ(run(Command::AddProfile, bagOf({{Param::Name, "office"}})), 0);
-    EXPECT_EQ(change(opening, "New1!"), -1120);
+    EXPECT_EQ(change(opening, "New1!"), kvr::result::keyInfoNotLoaded);
     EXPECT_EQ(
         run(Command::ModifyProfile, bagOf({{Param::Name, "office"}, {Param::CertIndex, "0000"}})),
         0);
 
-    EXPECT_EQ(change(opening, opening), -1124);
-    EXPECT_EQ(change(opening, "weak"), -1160);
-    EXPECT_EQ(change(opening, "Ёлка1!a"), -1150);
-    EXPECT_EQ(change(opening, "New1!" + std::string(61, 'w')), -1002);
-    EXPECT_EQ(change("wrong", "New1!"), -1086);
+    EXPECT_EQ(change(opening, opening), kvr::result::keyPasswordNotChanged);
+    EXPECT_EQ(change(opening, "weak"), kvr::result::passwordTooWeak);
+    EXPECT_EQ(change(opening, "Ёлка1!a"), kvr::result::forbiddenInPassword);
+    EXPECT_EQ(change(opening, "New1!" + std::string(61, 'w')), kvr::result::passwordTooLong);
+    EXPECT_EQ(change("wrong", "New1!"), kvr::result::wrongKeyPassword);
     EXPECT_TRUE(opens(opening));
     EXPECT_EQ(change(opening, "New1!"), 0);
     EXPECT_TRUE(opens("New1!"));
@@ -263,7 +268,7 @@ TEST_F(KeysTest, KeysOnTokensKeepTheirPlace) {
                      {Param::NewKeyPassword, "New1!"},
                      {Param::KeyStoragePath, serial}},
                     {{Param::KeyStorageType, KeyStorage::ESMART}});
-    EXPECT_EQ(run(Command::ChangeKeyPassword, bag), -1121);
+    EXPECT_EQ(run(Command::ChangeKeyPassword, bag), kvr::result::invalidKeyInfo);
     bag.setParam(Param::KeyIndex, index);
     hub.asked.clear();
     hub.answer = [](const std::string&) { return "1234"; };

@@ -6,6 +6,7 @@
 #include <random>
 #include <thread>
 
+#include "core/messages/codes.h"
 #include "core/tests/hub.h"
 
 namespace {
@@ -103,7 +104,7 @@ TEST_F(HubTest, ThreadsWaitForEachOtherButNobodyForHimself) {
     std::thread other;
     std::atomic<bool> waiting = true;
     hub.answer = [&](const std::string&) {
-        EXPECT_EQ(hub.SendCommand(Command::ResetParameters, none), -16);
+        EXPECT_EQ(hub.SendCommand(Command::ResetParameters, none), kvr::result::busy);
         // Needs no lock, and leaves that of the others alone.
         EXPECT_EQ(hub.SendCommand(Command::SetGuiSettings, none), 0);
         EXPECT_EQ(Semaphore().value(), 0);
@@ -115,7 +116,7 @@ TEST_F(HubTest, ThreadsWaitForEachOtherButNobodyForHimself) {
         EXPECT_TRUE(waiting);
         return "";
     };
-    EXPECT_EQ(hub.SendCommand(Command::Connect, connect), -3000);
+    EXPECT_EQ(hub.SendCommand(Command::Connect, connect), kvr::result::terminatedByUser);
     other.join();
     EXPECT_EQ(Semaphore().value(), 1);
 }

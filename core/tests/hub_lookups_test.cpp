@@ -3,6 +3,7 @@
 
 #include "core/certs/certstorage.h"
 #include "core/keys/keystorage.h"
+#include "core/messages/codes.h"
 #include "core/tests/hub.h"
 #include "testbed/certificates/authority.h"
 
@@ -78,10 +79,10 @@ TEST_F(LookupsTest, KeysAreFoundThroughTheCertificate) {
     for (const std::string cert : {"", "3e7", "zz"}) {
         none.userConfig.cert = cert;
         EXPECT_EQ(hub.getKeyStorTypeForProfile(none), KeyStorage::DEFAULT);
-        EXPECT_EQ(hub.getKeyParamsForProfile(none).storageType, -1120);
+        EXPECT_EQ(hub.getKeyParamsForProfile(none).storageType, kvr::result::keyInfoNotLoaded);
         EXPECT_EQ(hub.getKeyStorNameForProfile(none), "");
         EXPECT_EQ(hub.getKeyContNameForProfile(none), "");
-        EXPECT_EQ(hub.getCertMetaForProfile(none, metadata), -1120);
+        EXPECT_EQ(hub.getCertMetaForProfile(none, metadata), kvr::result::keyInfoNotLoaded);
     }
 }
 
@@ -119,17 +120,20 @@ TEST_F(LookupsTest, StatusTellsWhatIsMissing) {
     EXPECT_LT(hub.getProfileStatus(profile), 0);  // nobody vouches for the certificate
     ASSERT_EQ(store(CertStorage::CaCerts, testbed::bundle({authority.certificate()})), 0);
     EXPECT_EQ(hub.getProfileStatus(profile), 0);
-    EXPECT_EQ(hub.getProfileStatus(withKey(key, {-100, -10})), -1023);
+    EXPECT_EQ(hub.getProfileStatus(withKey(key, {-100, -10})), kvr::result::certificateExpired);
 
     const auto changed = [&](auto change) {
         _Account other = profile;
         change(other);
         return hub.getProfileStatus(other);
     };
-    EXPECT_EQ(changed([](auto& other) { other.userConfig.cert.clear(); }), -1205);
-    EXPECT_EQ(changed([](auto& other) { other.userConfig.cert = "3e7"; }), -1008);
-    EXPECT_EQ(changed([](auto& other) { other.userConfig.authType = 2; }), -1501);
-    EXPECT_EQ(changed([](auto& other) { other.userConfig.authType = 1; }), -1343);
+    EXPECT_EQ(changed([](auto& other) { other.userConfig.cert.clear(); }),
+              kvr::result::certificateNotBound);
+    EXPECT_EQ(changed([](auto& other) { other.userConfig.cert = "3e7"; }),
+              kvr::result::certificateStoreError);
+    EXPECT_EQ(changed([](auto& other) { other.userConfig.authType = 2; }),
+              kvr::result::invalidValue);
+    EXPECT_EQ(changed([](auto& other) { other.userConfig.authType = 1; }), kvr::result::noLogin);
     const auto withOwnAddress = [](int version) {
         return [=](auto& other) {
             other.connections.clear();
@@ -140,16 +144,16 @@ TEST_F(LookupsTest, StatusTellsWhatIsMissing) {
         };
     };
     EXPECT_EQ(changed(withOwnAddress(3)), 0);
-    EXPECT_EQ(changed(withOwnAddress(4)), -1340);
+    EXPECT_EQ(changed(withOwnAddress(4)), kvr::result::noAddress);
 }
 
 TEST_F(LookupsTest, ProfilesAreFoundByName) {
-    EXPECT_EQ(hub.getKeyStorTypeForProfile("office"), -1004);
+    EXPECT_EQ(hub.getKeyStorTypeForProfile("office"), kvr::result::profileNotFound);
     addProfile("office");
     EXPECT_EQ(hub.getProfileLogin("office"), "ivan@office");
     EXPECT_EQ(hub.getProfileLogin("home"), "");
     EXPECT_EQ(hub.getKeyStorTypeForProfile("office"), KeyStorage::DEFAULT);
-    EXPECT_EQ(hub.getKeyStorTypeForProfile(""), -1004);
+    EXPECT_EQ(hub.getKeyStorTypeForProfile(""), kvr::result::profileNotFound);
     std::filesystem::remove("/home/ivan/.kvr/cfg");
     std::filesystem::create_directory("/home/ivan/.kvr/cfg");  // nobody can read that
     EXPECT_EQ(hub.getProfileLogin("office"), "");

@@ -2,6 +2,7 @@
 #include <fstream>
 
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/misc.h"
 #include "core/request/entropyseed.h"
 #include "core/tests/hub.h"
@@ -45,8 +46,10 @@ TEST_F(ProfilesTest, ParametersAreSetAnnouncedAndReset) {
         EXPECT_EQ(params.mtu, 1400);
     }
 
-    EXPECT_EQ(run(Command::SetParameters, bagOf({{Param::Name, "nowhere"}})), -1006);
-    EXPECT_EQ(run(Command::SetParameters, bagOf({{Param::Password, std::string(66, 'x')}})), -1002);
+    EXPECT_EQ(run(Command::SetParameters, bagOf({{Param::Name, "nowhere"}})),
+              kvr::result::noSuchProfile);
+    EXPECT_EQ(run(Command::SetParameters, bagOf({{Param::Password, std::string(66, 'x')}})),
+              kvr::result::passwordTooLong);
     EXPECT_EQ(run(Command::ResetParameters, {}), 0);
     EXPECT_EQ(parameters().defAccount, "");
     EXPECT_EQ(parameters().params.mtu, 1450);
@@ -82,8 +85,8 @@ TEST_F(ProfilesTest, ConnectionsAreAddedChangedAndMoved) {
         return run(Command::ModifyConnection, bag);
     };
     EXPECT_EQ(add(bagOf({{Param::Server, "a"}})), 0);
-    EXPECT_EQ(add(bagOf({{Param::Server, "a"}})), -17);
-    EXPECT_EQ(add(bagOf({{Param::Name, "b"}})), -22);
+    EXPECT_EQ(add(bagOf({{Param::Server, "a"}})), kvr::result::alreadyExists);
+    EXPECT_EQ(add(bagOf({{Param::Name, "b"}})), kvr::result::invalidParameters);
     EXPECT_EQ(add(bagOf({{Param::Server, "b.test"}, {Param::Name, "b"}},
                         {{Param::TcpPort, 8443}, {Param::Position, 1}, {Param::Protocol, 2}})),
               0);
@@ -99,9 +102,9 @@ TEST_F(ProfilesTest, ConnectionsAreAddedChangedAndMoved) {
     EXPECT_THAT(connections("office"),
                 ElementsAre("a a.test 443 4433 TCP", "c c 1 2 TCP", "b b.test 8443 8443 UDP"));
     EXPECT_EQ(modify(bagOf({{Param::Name, "b"}, {Param::Server, ""}}, {{Param::Position, 99}})),
-              -1500);
-    EXPECT_EQ(modify(bagOf({{Param::Name, "d"}})), -1400);
-    EXPECT_EQ(modify({}), -22);
+              kvr::result::nothingChanged);
+    EXPECT_EQ(modify(bagOf({{Param::Name, "d"}})), kvr::result::connectionNotFound);
+    EXPECT_EQ(modify({}), kvr::result::invalidParameters);
 
     for (const std::string name : {"a", "b", "c"})
         EXPECT_EQ(run(Command::DeleteConnection,
@@ -123,7 +126,7 @@ TEST_F(ProfilesTest, WithoutTheKeyFileNoSecretIsLost) {
     EXPECT_EXIT(
         {
             setenv("KVR_KEYS_FILE", "/dev/null", 1);
-            EXPECT_EQ(run(Command::AddConnection, address), -1352);
+            EXPECT_EQ(run(Command::AddConnection, address), kvr::result::notDecrypted);
             EXPECT_EQ(read(path), text);
             EXPECT_EQ(run(Command::DeletePasswords, address), 0);
             EXPECT_THAT(read(path), testing::Not(HasSubstr("AAAA")));
@@ -139,9 +142,11 @@ TEST_F(ProfilesTest, ProfilesAndTheirSecretsAreDeleted) {
     EXPECT_EQ(run(Command::SetParameters, bagOf({{Param::Name, "office"}})), 0);
 
     EXPECT_EQ(run(Command::DeletePasswords, bagOf({{Param::Profile, "office"}})), 0);
-    EXPECT_EQ(run(Command::DeletePasswords, bagOf({{Param::Profile, "office"}})), -1153);
-    EXPECT_EQ(run(Command::DeletePasswords, bagOf({{Param::Name, "nowhere"}})), -1004);
-    EXPECT_EQ(run(Command::DeletePasswords, {}), -1004);
+    EXPECT_EQ(run(Command::DeletePasswords, bagOf({{Param::Profile, "office"}})),
+              kvr::result::noStoredPasswords);
+    EXPECT_EQ(run(Command::DeletePasswords, bagOf({{Param::Name, "nowhere"}})),
+              kvr::result::profileNotFound);
+    EXPECT_EQ(run(Command::DeletePasswords, {}), kvr::result::profileNotFound);
     EXPECT_FALSE(profile("home").userConfig.password.isEmpty());
     store().SaveKeyContainerPassword("key", KvrSecContainer("secret"));
     EXPECT_EQ(run(Command::DeleteAllPasswords, {}), 0);
@@ -151,8 +156,9 @@ TEST_F(ProfilesTest, ProfilesAndTheirSecretsAreDeleted) {
     EXPECT_EQ(
         run(Command::DeleteProfile, bagOf({{Param::Name, "home"}, {Param::Profile, "office"}})), 0);
     EXPECT_EQ(parameters().defAccount, "");
-    EXPECT_EQ(run(Command::DeleteProfile, bagOf({{Param::Name, "office"}})), -1006);
-    EXPECT_EQ(run(Command::DeleteProfile, {}), -22);
+    EXPECT_EQ(run(Command::DeleteProfile, bagOf({{Param::Name, "office"}})),
+              kvr::result::noSuchProfile);
+    EXPECT_EQ(run(Command::DeleteProfile, {}), kvr::result::invalidParameters);
     profile("home");
 
     std::filesystem::remove(Personals("ivan", "").CfgPath());
@@ -191,7 +197,8 @@ TEST_F(ProfilesTest, DefaultPasswordIsStoredForItsUserOnly) {
     ASSERT_EQ(stat(path.c_str(), &file), 0);
     EXPECT_EQ(file.st_mode & 0777, 0600);
     EXPECT_EQ(file.st_uid, 1000);
-    EXPECT_EQ(hub.setDefaultPasswd(longest + "x", "", params), -1140);
+    EXPECT_EQ(hub.setDefaultPasswd(longest + "x", "", params),
+              kvr::result::defaultPasswordNotSaved);
     EXPECT_THAT(hub.getDefaultPasswd("ivan"), Pair("a", ""));
 
     params.defAccount.clear();
@@ -205,7 +212,7 @@ TEST_F(ProfilesTest, SeedIsRenewedOnceAYear) {
     constexpr std::int64_t day = 86400;
     EXPECT_EQ(hub.checkEntropySeedValidity(), -2);
     EXPECT_FALSE(hub.setSeedIntoConnectionRandom());
-    EXPECT_EQ(hub.updateEntropySeed(), -3000);
+    EXPECT_EQ(hub.updateEntropySeed(), kvr::result::terminatedByUser);
     hub.entropy = std::string(40, 'e');
     EXPECT_EQ(hub.updateEntropySeed(), 0);
     EXPECT_TRUE(hub.setSeedIntoConnectionRandom());
@@ -223,12 +230,12 @@ TEST_F(ProfilesTest, SeedIsRenewedOnceAYear) {
     // Bad entropy again and again switches collecting off, for the service to remember.
     ServiceSocket service("/tmp/kvrcfgs.soc");
     hub.initCmdIface();
-    hub.entropyResult = -1602;
-    EXPECT_EQ(hub.updateEntropySeed(), -1602);
+    hub.entropyResult = kvr::result::poorEntropy;
+    EXPECT_EQ(hub.updateEntropySeed(), kvr::result::poorEntropy);
     EXPECT_THAT(service.heard(),
                 ElementsAre(Pair(213, R"({"data":null,"type":213,"user":"ivan"})")));
     std::ofstream("/etc/kvr/rng0").close();
-    EXPECT_EQ(hub.updateEntropySeed(), -1608);
+    EXPECT_EQ(hub.updateEntropySeed(), kvr::result::entropyDisabled);
     EXPECT_FALSE(hub.isEntropyEnabledVerbosely());
     std::filesystem::remove("/etc/kvr/rng0");
 }
@@ -248,8 +255,10 @@ TEST_F(ProfilesTest, LogIsPrintedThroughFilters) {
     EXPECT_EQ(print(bagOf({{Param::User, "ivan"}})), "2024-07-01 12:30:00 | INFO | ivan | one\n");
     EXPECT_EQ(print(bagOf({{Param::LogCategory, "DEBUG"}, {Param::LogEnd, "02.07.2024:12:30:00"}})),
               "2024-07-02 12:30:00 | DEBUG | anna | two\n");
-    EXPECT_EQ(run(Command::PrintEvents, bagOf({{Param::LogCategory, "info"}})), -22);
-    EXPECT_EQ(run(Command::PrintEvents, bagOf({{Param::LogStart, "today"}})), -22);
+    EXPECT_EQ(run(Command::PrintEvents, bagOf({{Param::LogCategory, "info"}})),
+              kvr::result::invalidParameters);
+    EXPECT_EQ(run(Command::PrintEvents, bagOf({{Param::LogStart, "today"}})),
+              kvr::result::invalidParameters);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // What only the service may change: settings of the machine, revocation lists, TLS gateways.
 #include <fstream>
 
+#include "core/messages/codes.h"
 #include "core/settings/guisettings.h"
 #include "core/tests/hub.h"
 
@@ -79,8 +80,8 @@ TEST_F(RequestsTest, ConfigurationGoesOutAsJson) {
     // Nobody replaces a file that cannot be read.
     std::ofstream("/etc/kvr/settings-tlsGlobal.json") << "{";
     std::ofstream("/etc/kvr/settings-general.json") << "{";
-    EXPECT_EQ(hub.SendCommand(Command::SetTlsSettings, tls), -14);
-    EXPECT_EQ(hub.SendCommand(Command::SetGeneralSettings, tls), -14);
+    EXPECT_EQ(hub.SendCommand(Command::SetTlsSettings, tls), kvr::result::unknownError);
+    EXPECT_EQ(hub.SendCommand(Command::SetGeneralSettings, tls), kvr::result::unknownError);
     EXPECT_THAT(service.heard(), IsEmpty());
 }
 
@@ -94,7 +95,7 @@ TEST_F(RequestsTest, RevocationListsCanBeAwaited) {
     Bag wait = bagOf({}, {{Param::AwaitCrls, 0}});
     EXPECT_EQ(hub.SendCommand(Command::UpdateCrls, wait), 0);
     end = Tell::CrlsNotUpdated;
-    EXPECT_EQ(hub.SendCommand(Command::UpdateCrls, wait), -14);
+    EXPECT_EQ(hub.SendCommand(Command::UpdateCrls, wait), kvr::result::unknownError);
 }
 
 TEST_F(RequestsTest, TlsGatewaysAreToldWithoutWaiting) {
@@ -106,8 +107,8 @@ TEST_F(RequestsTest, TlsGatewaysAreToldWithoutWaiting) {
     EXPECT_EQ(hub.SendCommand(Command::SaveTlsServer, fresh), 0);
     EXPECT_EQ(hub.SendCommand(Command::SaveTlsServer, known), 0);
     EXPECT_EQ(hub.SendCommand(Command::DeleteTlsServer, known), 0);
-    EXPECT_EQ(hub.SendCommand(Command::SaveTlsServer, unreadable), -22);
-    EXPECT_EQ(hub.SendCommand(Command::DeleteTlsServer, none), -22);
+    EXPECT_EQ(hub.SendCommand(Command::SaveTlsServer, unreadable), kvr::result::invalidParameters);
+    EXPECT_EQ(hub.SendCommand(Command::DeleteTlsServer, none), kvr::result::invalidParameters);
     std::vector<Heard> heard;
     while (heard.size() < 3) std::ranges::move(service.heard(), std::back_inserter(heard));
     EXPECT_THAT(heard, ElementsAre(Heard(117, R"({"host":"tls.test","name":"ё"})"),
@@ -121,9 +122,9 @@ TEST_F(RequestsTest, WithoutTheServiceTheyFailAtOnce) {
         if (hasWay) hub.initCmdIface();
         for (const int command : {Command::Disconnect, Command::Statistics, Command::UpdateCrls,
                                   Command::AppendCdps, Command::ResetProxyPassword})
-            EXPECT_EQ(hub.SendCommand(command, bag), -1080) << command;
+            EXPECT_EQ(hub.SendCommand(command, bag), kvr::result::serviceUnavailable) << command;
         EXPECT_LT(hub.SendCommand(Command::SaveTlsServer, bag), 0);
-        EXPECT_EQ(hub.AppendLog(6, "text"), -1080);
+        EXPECT_EQ(hub.AppendLog(6, "text"), kvr::result::serviceUnavailable);
     }
 }
 
@@ -137,13 +138,13 @@ TEST_F(RequestsTest, PreferencesStayWithTheUser) {
     EXPECT_EQ(settings.getData().color_theme, 1);
     EXPECT_TRUE(settings.getData().auto_start);
     std::ofstream(settings.getPath()) << "[";
-    EXPECT_EQ(hub.SendCommand(Command::SetGuiSettings, theme), -14);
+    EXPECT_EQ(hub.SendCommand(Command::SetGuiSettings, theme), kvr::result::unknownError);
 }
 
 TEST_F(RequestsTest, UnknownCommandsAreRefused) {
     Bag bag;
     for (const int command : {-1, 0, 3, 11, 14, 37, 39})
-        EXPECT_EQ(hub.SendCommand(command, bag), -22);
+        EXPECT_EQ(hub.SendCommand(command, bag), kvr::result::invalidParameters);
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include <map>
 #include <optional>
 
+#include "core/messages/codes.h"
 #include "core/tests/hub.h"
 
 namespace {
@@ -35,12 +36,12 @@ struct WrongBagsTest : HubTest {
 
 TEST_F(WrongBagsTest, EmptyOnesAreRefusedByWhatNeedsMore) {
     const std::map<int, int> results{
-        {Command::Connect, -1004},  // there is no default profile
-        {Command::AddConnection, -1006},
-        {Command::ModifyConnection, -1006},
-        {Command::ChangeKeyPassword, -1121},
-        {Command::ImportKey, -1087},
-        {Command::DeletePasswords, -1004},
+        {Command::Connect, kvr::result::profileNotFound},  // there is no default profile
+        {Command::AddConnection, kvr::result::noSuchProfile},
+        {Command::ModifyConnection, kvr::result::noSuchProfile},
+        {Command::ChangeKeyPassword, kvr::result::invalidKeyInfo},
+        {Command::ImportKey, kvr::result::keyStorageNotOpened},
+        {Command::DeletePasswords, kvr::result::profileNotFound},
         // These need nothing.
         {Command::Disconnect, 0},
         {Command::Statistics, 0},
@@ -60,7 +61,8 @@ TEST_F(WrongBagsTest, EmptyOnesAreRefusedByWhatNeedsMore) {
     for (int command = 0; command <= Command::DeleteTlsServer + 1; ++command) {
         SCOPED_TRACE(command);
         const auto known = results.find(command);
-        expect(known == results.end() ? -22 : known->second, command, {});
+        expect(known == results.end() ? kvr::result::invalidParameters : known->second, command,
+               {});
     }
 }
 
@@ -69,34 +71,41 @@ TEST_F(WrongBagsTest, EachIsRefusedWithItsOwnError) {
         int result, command;
         Bag bag;
     } rows[] = {
-        {-1004, Command::Connect, bagOf({{Param::Name, "nowhere"}})},
-        {-1002, Command::Connect, bagOf({{Param::Password, std::string(66, 'x')}})},
-        {-1004, Command::Disconnect, bagOf({{Param::Name, "nowhere"}})},
+        {kvr::result::profileNotFound, Command::Connect, bagOf({{Param::Name, "nowhere"}})},
+        {kvr::result::passwordTooLong, Command::Connect,
+         bagOf({{Param::Password, std::string(66, 'x')}})},
+        {kvr::result::profileNotFound, Command::Disconnect, bagOf({{Param::Name, "nowhere"}})},
         {-22, Command::PrintEvents, bagOf({{Param::LogCategory, "LOUD"}})},
         {-22, Command::PrintEvents, bagOf({{Param::LogStart, "yesterday"}})},
         {-17, Command::AddProfile, bagOf({{Param::Name, "office"}})},
         {-22, Command::AddProfile, bagOf({{Param::Name, "a"}, {Param::LocalAddress, "1.2.3.256"}})},
-        {-1006, Command::ModifyProfile, bagOf({{Param::Name, "nowhere"}})},
-        {-1006, Command::DeleteProfile, bagOf({{Param::Name, "nowhere"}})},
+        {kvr::result::noSuchProfile, Command::ModifyProfile, bagOf({{Param::Name, "nowhere"}})},
+        {kvr::result::noSuchProfile, Command::DeleteProfile, bagOf({{Param::Name, "nowhere"}})},
         {-2, Command::ImportProfile, bagOf({{Param::ProfileFile, "/nowhere"}})},
-        {-1300, Command::ImportProfile, bagOf({{Param::ProfileFile, "/tmp"}})},
+        {kvr::result::profileNotImported, Command::ImportProfile,
+         bagOf({{Param::ProfileFile, "/tmp"}})},
         {-22, Command::AddConnection, bagOf({{Param::Profile, "office"}})},
         {-22, Command::ModifyConnection, bagOf({{Param::Profile, "office"}})},
-        {-1006, Command::DeleteConnection,
+        {kvr::result::noSuchProfile, Command::DeleteConnection,
          bagOf({{Param::Profile, "nowhere"}, {Param::Name, "a"}})},
-        {-1006, Command::SetParameters, bagOf({{Param::Name, "nowhere"}})},
+        {kvr::result::noSuchProfile, Command::SetParameters, bagOf({{Param::Name, "nowhere"}})},
         {-22, Command::AddCertificate, bagOf({{Param::CertKind, "mine"}, {Param::CertPath, "/a"}})},
         {-22, Command::DeleteCertificates, bagOf({{Param::CertKind, "user"}})},
         {-22, Command::AddTrustedServer, bagOf({{Param::Name, "gateway"}})},
-        {-1039, Command::DeleteTrustedServer, bagOf({{Param::Name, "gateway"}})},
+        {kvr::result::entryNotFound, Command::DeleteTrustedServer,
+         bagOf({{Param::Name, "gateway"}})},
         {-22, Command::ModifyCdps, bagOf({{Param::CdpUrl, "http://ca/old"}})},
-        {-1004, Command::ChangeKeyPassword, bagOf({{Param::Name, "nowhere"}})},
-        {-1306, Command::ImportKey, bagOf({}, {{Param::RasVersion, 7}})},
-        {-1306, Command::AddKeyPair, bagOf({}, {{Param::RasVersion, 7}})},
+        {kvr::result::profileNotFound, Command::ChangeKeyPassword,
+         bagOf({{Param::Name, "nowhere"}})},
+        {kvr::result::unknownGatewayVersion, Command::ImportKey,
+         bagOf({}, {{Param::RasVersion, 7}})},
+        {kvr::result::unknownGatewayVersion, Command::AddKeyPair,
+         bagOf({}, {{Param::RasVersion, 7}})},
         {-22, Command::AddKeyPair, bagOf({{Param::CertPath, "/a"}})},
-        {-1306, Command::BindCertificate, bagOf({}, {{Param::RasVersion, 7}})},
+        {kvr::result::unknownGatewayVersion, Command::BindCertificate,
+         bagOf({}, {{Param::RasVersion, 7}})},
         {-22, Command::BindCertificate, bagOf({{Param::CertPath, "/a"}})},
-        {-1004, Command::DeletePasswords, bagOf({{Param::Name, "nowhere"}})},
+        {kvr::result::profileNotFound, Command::DeletePasswords, bagOf({{Param::Name, "nowhere"}})},
         {-22, Command::SaveTlsServer, bagOf({{Param::TlsServerId, "seven"}})},
         {-22, Command::DeleteTlsServer, bagOf({{Param::TlsServerId, "seven"}})},
     };

@@ -4,6 +4,7 @@
 
 #include "common/keyfile.h"
 #include "core/keys/storagesmanager.h"
+#include "core/messages/codes.h"
 #include "testbed/keys/keys.h"
 #include "testbed/machine/card.h"
 #include "testbed/machine/machine.h"
@@ -95,7 +96,8 @@ TEST_F(KeyCards, ThatRefuseKeepTheOldKey) {
     for (const std::size_t size : {905, 1100})
         for (const int writes : {0, 1, 3, 5, 7}) {
             card->commands.refuseAfter = writes;
-            EXPECT_EQ(storage->Update(key(size, 'n'), 0x1000, -1), -1110) << size << ' ' << writes;
+            EXPECT_EQ(storage->Update(key(size, 'n'), 0x1000, -1), kvr::result::keyNotSaved)
+                << size << ' ' << writes;
             EXPECT_EQ(contents(*storage, 0x1000), std::string(905, 'o')) << size << ' ' << writes;
             if (writes > 3) continue;  // than it takes
             card->commands.refuseAfter = writes;
@@ -105,7 +107,7 @@ TEST_F(KeyCards, ThatRefuseKeepTheOldKey) {
     EXPECT_EQ(storage->Update(key(1100, 'n'), 0x1000, -1), 0);
     EXPECT_EQ(contents(*storage, 0x1000), std::string(1100, 'n'));
     for (const int index : {0x0FFF, 0x1001})
-        EXPECT_EQ(storage->Update(key(905, 'n'), index, -1), -1085);
+        EXPECT_EQ(storage->Update(key(905, 'n'), index, -1), kvr::result::keyNotLoaded);
 }
 
 TEST_F(KeyCards, PulledOutMeanwhileKeepTheOldKey) {

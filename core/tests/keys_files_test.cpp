@@ -9,6 +9,7 @@
 #include "core/cryptoloader.h"
 #include "core/keys/convertedkey.h"
 #include "core/keys/storagesmanager.h"
+#include "core/messages/codes.h"
 #include "testbed/keys/keys.h"
 
 namespace fs = std::filesystem;
@@ -96,8 +97,8 @@ TEST_F(KeyFiles, ContainersAreFilesOfTheirUser) {
     EXPECT_EQ(status("/home/ann/.kvr/key/0001/key").st_mode, S_IFREG | 0600u);
     EXPECT_EQ(storage->Update(key(120, 's'), 1, 120), 0);
     EXPECT_EQ(contents(*storage, 1), std::string(120, 's'));
-    EXPECT_EQ(storage->Update(key(120), 7, 120), -1087);
-    EXPECT_EQ(storage->Update(key(120), -1, 120), -22);
+    EXPECT_EQ(storage->Update(key(120), 7, 120), kvr::result::keyStorageNotOpened);
+    EXPECT_EQ(storage->Update(key(120), -1, 120), kvr::result::invalidParameters);
 
     EXPECT_EQ(storage->Del(1), 0);
     EXPECT_EQ(storage->Del(1), -1);
@@ -117,7 +118,7 @@ TEST_F(KeyFiles, AFullDiskKeepsTheOldKeyAndTakesNoHalfOne) {
     ASSERT_EQ(storage->Add(key(905, 'o')), 0);
     {
         const FullDisk disk(100);
-        EXPECT_EQ(storage->Update(key(905, 'n'), 0, 905), -1110);
+        EXPECT_EQ(storage->Update(key(905, 'n'), 0, 905), kvr::result::keyNotSaved);
         EXPECT_EQ(storage->Add(key(905, 'n')), -1);
     }
     EXPECT_THAT(indexes(*storage), ElementsAre(0));
@@ -131,7 +132,7 @@ TEST_F(KeyFiles, APulledStickKeepsItsKeysAndGetsNoOthers) {
     EXPECT_EQ(contents(*storage, 0), std::string(905, 'o'));
 
     fs::rename("/media/stick", "/pocket");
-    EXPECT_EQ(storage->Update(key(905, 'n'), 0, 905), -1110);
+    EXPECT_EQ(storage->Update(key(905, 'n'), 0, 905), kvr::result::keyNotSaved);
     EXPECT_EQ(storage->Add(key(905, 'n')), -1);
     EXPECT_FALSE(fs::exists("/media/stick"));
 
@@ -191,7 +192,7 @@ TEST_F(KeyFiles, WhatIsNoContainerIsNotRead) {
     fs::create_symlink("/etc/secret", folder + "0002/key");
     ASSERT_EQ(lchown((folder + "0002/key").c_str(), ann, ann), 0);
     for (const int index : {0, 1, 2}) EXPECT_EQ(contents(*storage, index), "-1085") << index;
-    EXPECT_EQ(storage->Update(key(905), 2, 905), -1087);
+    EXPECT_EQ(storage->Update(key(905), 2, 905), kvr::result::keyStorageNotOpened);
     EXPECT_EQ(read("/etc/secret"), "root's");
 }
 

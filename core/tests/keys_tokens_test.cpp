@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "core/keys/storagesmanager.h"
+#include "core/messages/codes.h"
 #include "testbed/certificates/openssl.h"
 #include "testbed/machine/machine.h"
 #include "testbed/machine/tokens.h"
@@ -107,7 +108,7 @@ TEST_F(KeyTokens, ThatRefuseKeepTheOldKey) {
     ASSERT_EQ(storage->Add(key(905, 'o')), 0);
     const std::string folder = testbed::Tokens::folder;
     run("mount --bind " + folder + " " + folder + "; mount -o remount,bind,ro " + folder);
-    EXPECT_EQ(storage->Update(key(905, 'n'), 0, 905), -1110);
+    EXPECT_EQ(storage->Update(key(905, 'n'), 0, 905), kvr::result::keyNotSaved);
     EXPECT_EQ(storage->Add(key(905, 'n')), -1);
     run("umount " + folder);
     EXPECT_THAT(indexes(*storage), ElementsAre(0));
@@ -191,7 +192,7 @@ TEST_F(KeyTokens, HoldWhatOtherProgramsReadAndWrite) {
     // A second one with that index: neither is touched before they can be told apart.
     run("printf '\\007\\000\\000\\000others' > /tmp/object");
     run(tool + "--write-object /tmp/object --private");
-    EXPECT_EQ(storage->Update(key(905, 'n'), 7, 905), -1110);
+    EXPECT_EQ(storage->Update(key(905, 'n'), 7, 905), kvr::result::keyNotSaved);
     EXPECT_THAT(indexes(*storage), testing::UnorderedElementsAre(0, 1, 7));
     EXPECT_THAT((std::set{contents(*storage, 1), contents(*storage, 7)}),
                 ElementsAre("others", "theirs"));

@@ -1,4 +1,5 @@
 #include "core/misc.h"
+#include "core/messages/codes.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -65,17 +66,17 @@ TEST(Misc, PasswordsNeedFourKindsOfCharacters) {
         std::string password;
         int complexity, code;
     } cases[] = {
-        {"", 1, 1160},
-        {"abc", 1, 1160},
-        {"abcABC123", 1, 1160},
+        {"", 1, -kvr::result::passwordTooWeak},
+        {"abc", 1, -kvr::result::passwordTooWeak},
+        {"abcABC123", 1, -kvr::result::passwordTooWeak},
         {"aB1!", 2, 0},
         {"aB1№", 2, 0},
         {"aB1\\", 2, 0},
         {std::string("aB1\0", 4), 2, 0},
-        {"aB1! ", 0, 1150},
-        {"aB1!`", 0, 1150},
-        {"aB1!ж", 0, 1150},
-        {"aB1▄", 0, 1150},  // made of the same bytes as №
+        {"aB1! ", 0, -kvr::result::forbiddenInPassword},
+        {"aB1!`", 0, -kvr::result::forbiddenInPassword},
+        {"aB1!ж", 0, -kvr::result::forbiddenInPassword},
+        {"aB1▄", 0, -kvr::result::forbiddenInPassword},  // made of the same bytes as №
     };
     for (const auto& [password, complexity, code] : cases) {
         EXPECT_EQ(getPasswordComplexity(password), complexity) << password;

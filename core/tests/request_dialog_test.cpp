@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/keys/keystorage.h"
+#include "core/messages/codes.h"
 #include "core/request/genrequest.h"
 #include "core/tests/ownmachine.h"
 #include "core/tests/terminaldialog.h"
@@ -24,7 +25,7 @@ namespace {
 /// Questions, or their ends, with what the user types. Null: that was no question yet.
 using Script = std::vector<std::pair<const char*, const char*>>;
 
-constexpr int terminated = 3000 % 256;
+constexpr int terminated = -kvr::result::terminatedByUser % 256;
 
 class RequestDialog : public OwnMachine {
 protected:
@@ -178,7 +179,7 @@ TEST_F(RequestDialog, PutsTheKeyWhereTheUserWants) {
         {"2\n", KeyStorage::USB_FLASH, "/media/stick", ""},
         {"3\n" + cardPin + "\n", KeyStorage::RUTOKEN, card.serial, cardPin},
         {"4\n1234\n", KeyStorage::ESMART, token, "1234"},
-        {"4\n4321\n", KeyStorage::ESMART, token, "1234", 1087 % 256},
+        {"4\n4321\n", KeyStorage::ESMART, token, "1234", -kvr::result::keyStorageNotOpened % 256},
     };
     for (const Case& one : cases) {
         // All at once: a user may type ahead.

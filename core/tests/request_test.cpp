@@ -5,6 +5,7 @@
 
 #include "common/tests/fulldisk.h"
 #include "core/keys/keystorage.h"
+#include "core/messages/codes.h"
 #include "core/request/genrequest.h"
 #include "core/tests/ownmachine.h"
 #include "core/users/safefile.h"
@@ -124,14 +125,16 @@ TEST_F(Requests, LeaveNothingBehindWhenTheyFail) {
         std::string entropy;
         int result;
     } cases[] = {
-        {"no password", [&] { data.keyPassword.clear(); }, seed, -1501},
-        {"no seed", nothing, "", 1094},
-        {"a short seed", nothing, seed.substr(1), 1094},
-        {"no storage chosen", [&] { data.ksType = KeyStorage::DEFAULT; }, seed, 1087},
-        {"no iButton", [&] { data.ksType = KeyStorage::IBUTTON; }, seed, 1097},
-        {"no such folder", [&] { data.requestFileName = "/nowhere/request"; }, seed, 1010},
+        {"no password", [&] { data.keyPassword.clear(); }, seed, kvr::result::invalidValue},
+        {"no seed", nothing, "", -kvr::result::requestNotMade},
+        {"a short seed", nothing, seed.substr(1), -kvr::result::requestNotMade},
+        {"no storage chosen", [&] { data.ksType = KeyStorage::DEFAULT; }, seed,
+         -kvr::result::keyStorageNotOpened},
+        {"no iButton", [&] { data.ksType = KeyStorage::IBUTTON; }, seed, -kvr::result::idNotFound},
+        {"no such folder", [&] { data.requestFileName = "/nowhere/request"; }, seed,
+         -kvr::result::requestNotWritten},
         {"a folder in its place", [&] { fs::create_directory(folder.path() / "request.req"); },
-         seed, 1010},
+         seed, -kvr::result::requestNotWritten},
     };
     const CertRequestData good = data;
     for (const auto& [what, prepare, entropy, result] : cases) {
@@ -149,7 +152,8 @@ TEST_F(Requests, DoNotReplaceOlderOnesOnAFullDisk) {
     ASSERT_THAT(generate(), ElementsAre(0));
     const std::string before = file("request.req");
     // Room for the request and not for the key, then for neither
-    for (const auto& [room, code] : {std::pair{before.size(), 1009}, {std::size_t{10}, 1010}}) {
+    for (const auto& [room, code] : {std::pair{before.size(), -kvr::result::keyNotWritten},
+                                     {std::size_t{10}, -kvr::result::requestNotWritten}}) {
         const FullDisk disk(room);
         EXPECT_THAT(generate(), ElementsAre(code));
         EXPECT_EQ(file("request.req"), before);
@@ -187,7 +191,7 @@ TEST_F(Requests, SpeakTheLanguageOfMessages) {
     fs::remove(data.printableFormName);
     const fs::path forms = "/etc/kvr/paper-request-forms";
     fs::rename(forms, "/etc/kvr/hidden");
-    EXPECT_EQ(processor.generatePrintableForm(data, info), -1095);
+    EXPECT_EQ(processor.generatePrintableForm(data, info), kvr::result::printableFormNotMade);
     fs::rename("/etc/kvr/hidden", forms);
     EXPECT_FALSE(fs::exists(data.printableFormName));
 }

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "common/hex.h"
+#include "core/messages/codes.h"
 
 using namespace TWCryptWrapper;
 using namespace kvr::literals;
@@ -58,8 +59,8 @@ TEST(TWCryptWrapper, StoredSecretsFollowTheStandardsExample) {
 TEST(TWCryptWrapper, AFailureLeavesTheOutputAsItWas) {
     const KvrSecContainer nothing;
     KvrSecContainer out("before");
-    EXPECT_EQ(gost15_encrypt_cfb_simple(nothing, out), -1351);
-    EXPECT_EQ(gost15_decrypt_cfb_simple(nothing, out), -1352);
+    EXPECT_EQ(gost15_encrypt_cfb_simple(nothing, out), kvr::result::notEncrypted);
+    EXPECT_EQ(gost15_decrypt_cfb_simple(nothing, out), kvr::result::notDecrypted);
     EXPECT_EQ(std::string(out.data(), out.data() + out.size()), "before");
 }
 

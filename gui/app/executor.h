@@ -66,7 +66,7 @@ public:
 
     // --- Imported profiles (executor_import.cpp)
 
-    /// 0, 1341 (without a key), 1345 (without a certificate), -1 when the file cannot be read, or
+    /// 0, -importedWithoutKey, -importedWithoutCertificate, -1 when the file cannot be read, or
     /// the code of a failure.
     int importProfile(const std::string& path, unsigned int flags);
     /// Connects the profile imported last, with the secrets given then.
@@ -89,7 +89,7 @@ public:
     void askServiceToReloadResourcesConfig() const;
     void askBackendToImportResourcesConfig(const std::string& json) const;
 
-    // --- Questions, from any thread (executor_questions.cpp). -3000: the user refuses.
+    // --- Questions, from any thread (executor_questions.cpp). terminatedByUser: the user refuses.
 
     int askPin(std::string& pin, bool& store, const std::string& storage) override;
     int askPassword(std::string& password, const std::string& prompt, bool isNew, bool mayBeEmpty,

@@ -2,6 +2,7 @@
 #include <QFile>
 #include <QFileInfo>
 
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "core/misc.h"
 #include "gui/app/executor.h"
@@ -13,8 +14,6 @@ namespace Command = UserInterface::Command;
 namespace Param = UserInterface::Param;
 
 namespace {
-
-constexpr int refused = -3000;
 
 constexpr UserInterface::ParameterType rootCertificate = 61;  // index in its store, in hexadecimal
 
@@ -54,7 +53,7 @@ void Executor::clearTestConnectionCredentials() {
 int Executor::fillImportedProfileParams(ParameterBag& bag, unsigned int wanted) {
     if (wanted & KeyStorageWanted) {
         const auto given = questions_.ask<answer::Storage>([this] { emit requireKeyStorage(); });
-        if (!given) return refused;
+        if (!given) return kvr::result::terminatedByUser;
         if (import_) import_->pin = given->pin;
         bag.numbers.push_back({Param::KeyStorageType, given->type});
         bag.strings.push_back({Param::KeyStoragePath, given->path});

@@ -1,5 +1,6 @@
 // Passwords of keys that have expired: the service asks for new ones, also in the middle of a
 // connection.
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "gui/app/executor.h"
 #include "gui/shared/texts.h"
@@ -9,7 +10,6 @@ namespace Param = UserInterface::Param;
 
 namespace {
 
-constexpr int refused = -3000;
 constexpr int information = 6;
 constexpr int warning = 4;
 
@@ -34,7 +34,7 @@ void Executor::offerNewKeyPassword(const std::string& profile) {
 
 void Executor::updateKeyPasswdOnRequest(const std::string& profile) {
     const std::string password = askNewKeyPassword(getKeyContNameForProfile(profile));
-    int result = refused;
+    int result = kvr::result::terminatedByUser;
     if (!password.empty()) {
         // The waiting connection holds the command lock. It lets this command pass while the slot
         // for its answer is full.
@@ -57,7 +57,7 @@ std::string Executor::updateTlsKeyPasswdOnRequest(const KeyStorage::key_param& k
                                                   StorageType type,
                                                   const std::string& currentPassword) {
     std::string password = askNewKeyPassword(key.name);
-    int result = refused;
+    int result = kvr::result::terminatedByUser;
     if (!password.empty()) {
         ParameterBag bag;
         bag.setParam(Param::KeyStoragePath, key.path);

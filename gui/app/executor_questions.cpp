@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "core/secrets/kvr_passwd.h"
 #include "gui/app/executor.h"
@@ -9,9 +10,6 @@
 #include "gui/shared/texts.h"
 
 namespace {
-
-constexpr int refused = -3000;
-constexpr int failed = -1602;
 
 constexpr int warning = 4;
 constexpr int debug = 7;
@@ -34,7 +32,7 @@ std::optional<answer::Text> Executor::askText(bool offerToStore,
 int Executor::askPassword(std::string& password, bool& store, bool offerToStore,
                           const std::function<void()>& show) {
     const auto given = askText(offerToStore, show);
-    if (!given) return refused;
+    if (!given) return kvr::result::terminatedByUser;
     password = plain(given->value);
     store = given->storePassword;
     return 0;
@@ -59,7 +57,7 @@ int Executor::askUserPasswordQml(std::string& password, bool& store, const QStri
 int Executor::askPinQml(std::string& pin, bool& store, const QString& storage) {
     const auto given = askText(true, [=, this] { emit requirePin(storage); });
     pin = given ? plain(given->value) : "";
-    if (!given) return refused;
+    if (!given) return kvr::result::terminatedByUser;
     store = given->storePin;
     return 0;
 }
@@ -68,7 +66,7 @@ int Executor::askStringValue(std::string& value, const QString& title, const QSt
                              bool hidden, bool emptyForbidden, const QString& proposal) {
     const auto given = questions_.ask<answer::Text>(
         [=, this] { emit requireStringValue(title, prompt, hidden, emptyForbidden, proposal); });
-    if (!given) return refused;
+    if (!given) return kvr::result::terminatedByUser;
     value = plain(given->value);
     return 0;
 }
@@ -109,7 +107,7 @@ int Executor::askKeyPassword(std::string& password, bool& store, const std::stri
                                     qt(kvr::messages::enter_password(0)), !mayBeEmpty,
                                     qt(container), attempts);
     });
-    if (result == 0 && isNew && password.empty()) result = refused;
+    if (result == 0 && isNew && password.empty()) result = kvr::result::terminatedByUser;
     if (import_) import_->password = KvrSecContainer(password);
     return result;
 }
@@ -132,7 +130,7 @@ int Executor::askOneTimePassword(std::string& password) {
 int Executor::askAdministratorPassword(std::string& user, std::string& password, int status) {
     const auto given =
         questions_.ask<answer::Administrator>([=, this] { emit requireAdminCreds(status); });
-    if (!given) return refused;
+    if (!given) return kvr::result::terminatedByUser;
     user = given->user;
     password = plain(given->password);
     return 0;
@@ -143,7 +141,7 @@ int Executor::askYesNo(const std::string& question, bool inOwnWindow) {
     if (questions_.pending<answer::Consent, answer::YesNo, answer::Touch>()) return 0;
     const auto given =
         questions_.ask<answer::YesNo>([=, this] { emit askYesNoShow(qt(question), inOwnWindow); });
-    return given ? given->yes : refused;
+    return given ? given->yes : kvr::result::terminatedByUser;
 }
 
 void Executor::displayMessage(const std::string& text, int priority) {
@@ -154,15 +152,16 @@ void Executor::displayMessage(const std::string& text, int priority) {
     // The question for another password, or the end of the attempt, follows at once and says so
     // itself.
     const bool isWrongPassword =
-        text == kvr::messages::error_string(-1151) || text == kvr::messages::error_string(-1154);
+        text == kvr::messages::error_string(kvr::result::wrongPassword) ||
+        text == kvr::messages::error_string(kvr::result::authenticationFailed);
     if (connectionState() == Enums::STATE_CONNECTING && isWrongPassword) return;
     questions_.ask<answer::Consent>([=, this] { emit showMessage(qt(text), priority); });
 }
 
 int Executor::generateEntropy(std::string& seed, int rasVersion) {
     const auto given = questions_.ask<answer::Entropy>([=, this] { emit getEntropy(rasVersion); });
-    if (!given) return refused;
-    if (!given->seed) return failed;
+    if (!given) return kvr::result::terminatedByUser;
+    if (!given->seed) return kvr::result::poorEntropy;
     seed = plain(*given->seed);
     return 0;
 }

@@ -4,6 +4,7 @@
 
 #include "core/certs/certprocessor.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "core/misc.h"
 
@@ -54,7 +55,7 @@ int send(UserInterface::HUI& hub, int command, const char* what, Read read) {
         return hub.SendCommand(command, bag);
     } catch (const json::exception& error) {
         kvr::log::debug("%s import error: %s") % what % error.what();
-        return -22;
+        return kvr::result::invalidParameters;
     }
 }
 

@@ -310,8 +310,8 @@ signals:
     void getNewPassword(QString prompt, QString password_type, QString password_owner);
     void getOneTimePassword();       // setOneTimePassword() or reject2Fa()
     void getAdminCreds(int status);  // setAdminCreds() or rejectAdminCreds()
-    void getKeyStorageInfo();        // setKeyStorageInfo(), with the type -3000 to refuse
-    void getRootCertInfo();          // rootCertInfoReady() or userAction()
+    void getKeyStorageInfo();  // setKeyStorageInfo(), with the type terminatedByUser to refuse
+    void getRootCertInfo();    // rootCertInfoReady() or userAction()
     void getTlsUserCertInfo(QString resourceName);  // tlsUserCertInfoReady()
     void getEntropy(int ras_version);  // entropyReady(), entropyCanceled() or entropyFailed()
     void askProxyCredentials(bool isDomainNeeded);  // setProxyCredentialsData()

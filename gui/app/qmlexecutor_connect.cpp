@@ -6,6 +6,7 @@
 #include "core/config/config.h"
 #include "core/keys/keystorage.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/users/personals.h"
 #include "gui/app/executor.h"
 #include "gui/app/qmlexecutor.h"
@@ -91,13 +92,13 @@ void QmlExecutor::disconnectLink() {
 void QmlExecutor::importProfile(const QString& file) {
     const int result = executor_->importProfile(file.toStdString(), 0);
     switch (result) {
-        case 1345:
+        case -kvr::result::importedWithoutCertificate:
             emit profileImportStatus(ProfileImportedNeedAuthInfo);
             break;
-        case 1341:
+        case -kvr::result::importedWithoutKey:
             emit profileImportStatus(ProfileImportedNeedKeyInfo);
             break;
-        case -3000:
+        case kvr::result::terminatedByUser:
             emit profileImportStatus(ProfileImportInterrupted);
             break;
         default:

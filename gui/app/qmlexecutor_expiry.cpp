@@ -2,6 +2,7 @@
 #include <QDateTime>
 
 #include "core/certs/certprocessor.h"
+#include "core/messages/codes.h"
 #include "core/settings/generalsettings.h"
 #include "gui/app/executor.h"
 #include "gui/app/qmlexecutor.h"
@@ -37,7 +38,7 @@ void QmlExecutor::checkCertKeys(int wanted) {
         long keyEnd = 0;
         const int result = store.checkCertPrivateKey(index, keyEnd);
         const qint64 keyDays = daysTo(keyEnd);
-        if (result == -1055)
+        if (result == kvr::result::keyExpired)
             warn(tr("Private key for certificate \"%1\" has been expired. Connection to RAS is "
                     "unavailable. Contact your system administrator.")
                      .arg(name),

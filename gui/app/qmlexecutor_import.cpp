@@ -96,8 +96,6 @@ int QmlExecutor::guessProtocolVersionForKey(const QByteArray& storagePath, int s
             executor_, storagePath.toStdString(), pin.toStdString(), StorageType(storageType)));
         SecContainer key;
         const int size = storage ? storage->Get(key, keyIndex, -1) : -1;
-        constexpr int newer = 905;
-        if (size < 0) return -1;
-        return int(size < newer ? K3PROTO : K4PROTO);
+        return size < 0 ? -1 : KeyStorage::generation(size);
     });
 }

@@ -1,6 +1,7 @@
 // Small things that the screens ask for.
 #include <QRegularExpressionValidator>
 
+#include "core/messages/codes.h"
 #include "core/users/personals.h"
 #include "gui/app/executor.h"
 #include "gui/app/qmlexecutor.h"
@@ -20,7 +21,8 @@ int QmlExecutor::checkEntropySeedValidity() {
 int QmlExecutor::updateEntropySeed() {
     const int result = executor_->run([this] { return executor_->updateEntropySeed(); });
     if (result == 0) return EntropySeedUpdated;
-    return result == -3000 ? EntropySeedUpdateInterrupted : EntropySeedUpdateFailed;
+    return result == kvr::result::terminatedByUser ? EntropySeedUpdateInterrupted
+                                                   : EntropySeedUpdateFailed;
 }
 
 int QmlExecutor::validateProfilePassword(const QString& text) {
@@ -51,8 +53,7 @@ void QmlExecutor::deleteSavedPassword(const QString& profile) {
     UserInterface::ParameterBag bag;
     bag.setParam(UserInterface::Param::Profile, profile.toStdString());
     const int result = executor_->run(Command::DeletePasswords, bag);
-    constexpr int noneStored = -1153;
-    if (result != 0 && result != noneStored)
+    if (result != 0 && result != kvr::result::noStoredPasswords)
         SystemTray::instance()->showMessage(tr("Error"), errorString(result), SystemTray::Warning);
     emit executor_->updateProfilesList();  // the rows still hold it
 }

@@ -4,6 +4,7 @@
 #include "common/wipe.h"
 #include "core/certs/certprocessor.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "core/settings/generalsettings.h"
 #include "core/settings/globalsettings.h"
@@ -174,9 +175,8 @@ bool SettingsImport::addUserCertificate(const std::string& certificate) {
     bag.setParam(Param::KeyStorageType, key.storageType);
     bag.setParam(Param::KeyIndex, key.keyIndex);
     bag.setParam(Param::RasVersion, key.rasVersion);
-    constexpr int wrongPassword = -1086;
-    int result = wrongPassword;
-    for (int attempts = 5; attempts > 0 && result == wrongPassword; --attempts) {
+    int result = kvr::result::wrongKeyPassword;
+    for (int attempts = 5; attempts > 0 && result == kvr::result::wrongKeyPassword; --attempts) {
         kvr::WipedText password;
         bool store = false;
         if (hub_.askKeyPasswordQml(password, store, tr("Enter key password"), {}, true,

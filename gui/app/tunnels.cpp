@@ -7,8 +7,8 @@
 
 #include "core/hub/commands.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
-#include "gui/shared/wipedbag.h"
 
 using UserInterface::ParameterBag;
 namespace Command = UserInterface::Command;
@@ -16,12 +16,9 @@ namespace Param = UserInterface::Param;
 
 namespace {
 
-constexpr int serviceUnreachable = -1080;
-constexpr int noTurn = -16;
-
 /// These two are told to the user elsewhere.
 bool isSilent(int result) {
-    return result == -1055 || result == -1024;
+    return result == kvr::result::keyExpired || result == kvr::result::authorityNotFound;
 }
 
 std::string plain(const KvrSecContainer& secret) {
@@ -186,7 +183,8 @@ void Tunnels::carryOutFirst(std::unique_lock<std::mutex>& lock, Failure& failure
     failure = {};
     if (request.kind == Request::Disconnect) {
         // Other programs had their turn all the time. The tunnel has to go none the less.
-        if (result == noTurn) requests_.insert(std::next(requests_.begin()), {request.kind});
+        if (result == kvr::result::busy)
+            requests_.insert(std::next(requests_.begin()), {request.kind});
         return;
     }
     if (result >= 0) {
@@ -221,7 +219,7 @@ int Tunnels::carryOut(const Request& request) {
 }
 
 int Tunnels::make(const Connection& connection) {
-    WipedBag bag;
+    ParameterBag bag;
     const auto add = [&](int id, std::string text) {
         if (!text.empty()) bag.strings.push_back({id, std::move(text)});
     };
@@ -264,7 +262,7 @@ void Tunnels::watch(Failure failure) {
         show(now);
     } else if (failure.counts) {
         show(Enums::STATE_FAILED);
-    } else if (result >= 0 || result == serviceUnreachable) {
+    } else if (result >= 0 || result == kvr::result::serviceUnavailable) {
         errand_.reset();
         profile_.clear();
         show(Enums::STATE_FREE);

@@ -10,6 +10,7 @@
 #include "core/certs/crlmanager.h"
 #include "core/certs/encoding.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "core/users/personals.h"
 #include "core/users/safefile.h"
@@ -23,8 +24,6 @@ namespace Param = UserInterface::Param;
 using UserInterface::CertProcessor, UserInterface::CertProps;
 
 namespace {
-
-constexpr int noList = -1210;
 
 std::string lowerCase(std::string text) {
     for (char& letter : text)
@@ -107,11 +106,11 @@ CdpModel::Points CdpModel::findPoints(Context owner) {
     std::map<std::string, Point> points;
     for (const std::string& url : CrlManager::loadUserCdps()) {
         const auto [place, isNew] = points.try_emplace(lowerCase(url));
-        if (isNew) place->second = {url, true, {}, noList};
+        if (isNew) place->second = {url, true, {}, kvr::result::crlNotFound};
     }
     for (const std::string& url : CrlManager::loadAllCdps(Personals::Users())) {
         const auto [place, isNew] = points.try_emplace(lowerCase(url));
-        if (isNew) place->second = {place->first, false, {}, noList};
+        if (isNew) place->second = {place->first, false, {}, kvr::result::crlNotFound};
     }
     CertProcessor processor(&owner, CertStorage::Crls);
     Points rows;
@@ -191,7 +190,7 @@ int CdpModel::getCrlStatusForCdp(int row) const {
 QVariantMap CdpModel::getCrlForCdp(int row) const {
     const Point* const chosen = point(row);
     if (!chosen) kvr::log::debug("CdpModel::%s: Invalid model index") % __func__;
-    if (!chosen || chosen->status == noList) return {};
+    if (!chosen || chosen->status == kvr::result::crlNotFound) return {};
     return {{"cdp", qt(chosen->url)},
             {"issuer", CertificateModel::formatDn(chosen->properties->issuer)},
             {"lastUpdate", CertificateModel::formatDate(chosen->properties->validFrom)},
@@ -261,7 +260,7 @@ int CdpModel::importCrlFromFile(const QString& path) {
         safefile::replaceFile(copy, safefile::readRegularFile(file));
     } catch (const std::system_error& error) {
         kvr::log::error("Cannot copy \"%s\": %s") % file % error.what();
-        return -22;
+        return kvr::result::invalidParameters;
     }
     UserInterface::ParameterBag bag;
     bag.appendStringParameter(Param::CertPath, copy);

@@ -4,6 +4,7 @@
 #include <QRegExp>
 #include <algorithm>
 
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "core/misc.h"
 #include "core/settings/older.h"
@@ -37,7 +38,8 @@ public:
         };
         int result = processor_.extendedVerify(certificate, checkCrl_);
         // A certificate that names no revocation list needs none.
-        if (checkCrl_ && result <= -1210 && result >= -1214)
+        if (checkCrl_ && result <= kvr::result::crlNotFound &&
+            result >= kvr::result::crlIssuerNotFound)
             result =
                 processor_.checkRevocation(certificate, CertProcessor::ListNeeded::IfPointNamed);
         if (result != 0) return text("NotValid;", result);
@@ -56,9 +58,8 @@ public:
     }
 
     int lists(const SecContainer& certificate) {
-        constexpr int noIssuer = -1024, noRootForList = -1214;
         const int result = processor_.checkLists(certificate);
-        return result == noIssuer ? noRootForList : result;
+        return result == kvr::result::authorityNotFound ? kvr::result::crlIssuerNotFound : result;
     }
 
 private:
@@ -203,7 +204,9 @@ bool CertificateModel::certIsNotRevoked(int number) const {
     const std::unique_ptr<CertStorage> store(CertStorage::Open(Executor::instance(), listed_));
     SecContainer bytes;
     if (!chosen || !store || store->getContainer(bytes, chosen->first) != 0) return false;
-    constexpr int revoked[] = {-1025, -1222, -1210, -1213, -1214};
+    constexpr int revoked[] = {kvr::result::certificateRevoked, kvr::result::authorityRevoked,
+                               kvr::result::crlNotFound, kvr::result::invalidCrl,
+                               kvr::result::crlIssuerNotFound};
     const int result = CertProcessor(Executor::instance(), listed_)
                            .checkRevocation(bytes, CertProcessor::ListNeeded::IfPointNamed);
     return std::ranges::find(revoked, result) == std::end(revoked);

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "core/misc.h"
 #include "gui/app/executor.h"
@@ -9,16 +10,9 @@
 #include "gui/models/keyplace.h"
 #include "gui/shared/localpath.h"
 #include "gui/shared/texts.h"
-#include "gui/shared/wipedbag.h"
 
 namespace Command = UserInterface::Command;
 namespace Param = UserInterface::Param;
-
-namespace {
-
-constexpr int invalidParameters = -22, wrongPassword = -1086, refused = -3000;
-
-}  // namespace
 
 int CertificateModel::appendKeyPair(const QByteArray& key_storage_path,
                                     const QString& imported_key_name,
@@ -27,18 +21,18 @@ int CertificateModel::appendKeyPair(const QByteArray& key_storage_path,
                                     int ras_version) {
     if (type_ != USER) {
         tell(tr("Cannot import key pair"));
-        return invalidParameters;
+        return kvr::result::invalidParameters;
     }
     const QString certificate = localPath(imported_cert_path), key = localPath(imported_key_name);
     if (certificate.isEmpty() || key.isEmpty()) {
         kvr::log::info("Cannot import key pair from \"%s\" and \"%s\"") %
             imported_cert_path.toStdString() % imported_key_name.toStdString();
-        tell(qt(kvr::messages::error_string(invalidParameters)));
-        return invalidParameters;
+        tell(qt(kvr::messages::error_string(kvr::result::invalidParameters)));
+        return kvr::result::invalidParameters;
     }
     kvr::log::info("Import key pair from \"%s\" and \"%s\"") % certificate.toStdString() %
         key.toStdString();
-    WipedBag bag;
+    UserInterface::ParameterBag bag;
     bag.appendStringParameter(Param::CertPath, certificate.toStdString());
     bag.appendStringParameter(Param::CertKind, "user");
     bag.appendStringParameter(Param::TargetStoragePath, key_storage_path.toStdString());
@@ -56,7 +50,7 @@ int CertificateModel::appendCertWithKeyMatching(const QString& imported_cert_pat
                                                 int ras_version) {
     if (type_ != USER) {
         tell(tr("Cannot import certificate with key matching"));
-        return invalidParameters;
+        return kvr::result::invalidParameters;
     }
     const QString certificate = localPath(imported_cert_path);
     const bool isComplete = key_index >= 0 && !certificate.isEmpty();
@@ -67,10 +61,10 @@ int CertificateModel::appendCertWithKeyMatching(const QString& imported_cert_pat
         imported_cert_path.toStdString() % key_name.toStdString() % indexToString(key_index) %
         ks_type;
     if (!isComplete) {
-        tell(qt(kvr::messages::error_string(invalidParameters)));
-        return invalidParameters;
+        tell(qt(kvr::messages::error_string(kvr::result::invalidParameters)));
+        return kvr::result::invalidParameters;
     }
-    WipedBag bag;
+    UserInterface::ParameterBag bag;
     bag.appendStringParameter(Param::CertPath, certificate.toStdString());
     bag.appendStringParameter(Param::CertKind, "user");
     bag.appendStringParameter(Param::KeyStoragePath, key_storage_path.toStdString());
@@ -85,11 +79,11 @@ int CertificateModel::appendCertWithKeyMatching(const QString& imported_cert_pat
         const QString question = tr("The key will be copied to the system storage. Continue?");
         if (Executor::instance()->askYesNo(question.toStdString(), false) != 1) {
             tell(tr("Terminated by user"));
-            return refused;
+            return kvr::result::terminatedByUser;
         }
     }
-    int result = wrongPassword;
-    for (int attempts = 5; attempts > 0 && result == wrongPassword; --attempts) {
+    int result = kvr::result::wrongKeyPassword;
+    for (int attempts = 5; attempts > 0 && result == kvr::result::wrongKeyPassword; --attempts) {
         kvr::WipedText password;
         bool store = false;  // a key's password belongs to profiles
         result = Executor::instance()->askKeyPasswordQml(password, store, tr("Enter key password"),

@@ -3,6 +3,7 @@
 #include <QObject>
 
 #include "core/certs/certmetadata.h"
+#include "core/keys/storagekind.h"
 #include "core/misc.h"
 
 UserInterface::ProfileKeyParams keyPlaceIn(const CertMetadata& metadata) {
@@ -13,19 +14,5 @@ UserInterface::ProfileKeyParams keyPlaceIn(const CertMetadata& metadata) {
 }
 
 QString storageName(StorageType type) {
-    switch (type) {
-        case KeyStorage::RUTOKEN:
-        case KeyStorage::RUTOKEN_P11:
-            return "Rutoken";
-        case KeyStorage::FS:
-            return QObject::tr("System");
-        case KeyStorage::IBUTTON:
-            return "iButton";
-        case KeyStorage::JACARTA:
-            return "Jacarta";
-        case KeyStorage::ESMART:
-            return "Esmart";
-        default:
-            return "";
-    }
+    return type == KeyStorage::FS ? QObject::tr("System") : storageKind(type).name;
 }

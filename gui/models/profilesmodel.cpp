@@ -5,6 +5,7 @@
 #include "core/certs/certprocessor.h"
 #include "core/config/config.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "core/users/personals.h"
 #include "gui/app/enums.h"
@@ -135,15 +136,15 @@ int ProfilesModel::getProfileStatusByName(const QString& name) const {
     const auto state = states_.find(name.toStdString());
     if (state == states_.end()) return Enums::STATE_NOERROR;
     switch (state->second) {
-        case -1205:
+        case kvr::result::certificateNotBound:
             return Enums::STATE_CERT_NOT_BOUND;
-        case -1087:
+        case kvr::result::keyStorageNotOpened:
             return Enums::STATE_KEY_STORAGE_OPEN_FAIL;
-        case -1003:
+        case kvr::result::keyStorageNotFound:
             return Enums::STATE_INVALID_KEY_PATH;
-        case -1343:
+        case kvr::result::noLogin:
             return Enums::STATE_PROFILE_LOGIN_ERROR;
-        case -1340:
+        case kvr::result::noAddress:
             return Enums::STATE_ADDRESS_ERROR;
         default:
             return state->second;

@@ -6,21 +6,19 @@
 
 #include "core/config/config.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "gui/app/executor.h"
 #include "gui/app/systemtray.h"
 #include "gui/models/profilesmodel.h"
 #include "gui/shared/localpath.h"
 #include "gui/shared/texts.h"
-#include "gui/shared/wipedbag.h"
 
 namespace Command = UserInterface::Command;
 namespace Param = UserInterface::Param;
 using UserInterface::ParameterBag, UserInterface::ParameterType;
 
 namespace {
-
-constexpr int alreadyExists = -17, notFound = -1400;
 
 /// Fills a bag from a map. A value that the map lacks counts as empty or 0.
 class Parameters {
@@ -124,13 +122,13 @@ bool ProfilesModel::set(int row, const QVariantMap& values) {
     const Connections addresses = stored ? stored->connections : newConnections_;
     const QStringList removed = stored ? removedConnections_ : QStringList();
 
-    WipedBag bag;
+    UserInterface::ParameterBag bag;
     bag.appendStringParameter(Param::Name, oldName);
     bag.appendStringParameter(Param::User, Executor::instance()->username);
     fill(bag, values);
     const int result =
         Executor::instance()->run(stored ? Command::ModifyProfile : Command::AddProfile, bag);
-    if (result == alreadyExists) {
+    if (result == kvr::result::alreadyExists) {
         emit renameProfile(proposedName_);
         return false;
     }
@@ -159,7 +157,7 @@ void ProfilesModel::removeConnections(const std::string& profile, const QStringL
         bag.appendStringParameter(Param::Name, name.toStdString());
         // One that was added in the same editing has never been stored.
         const int result = Executor::instance()->run(Command::DeleteConnection, bag);
-        if (result != 0 && result != notFound)
+        if (result != 0 && result != kvr::result::connectionNotFound)
             emit showMessage(tr("Profile saving"), qt(kvr::messages::error_string(result)));
     }
 }
@@ -204,7 +202,7 @@ void ProfilesModel::saveConnections(const std::string& profile, Connections conn
         bag.appendStringParameter(Param::ProxyLogin, one.proxy.login);
         bag.appendStringParameter(Param::ProxyPassword, one.proxy.password);
         int result = Executor::instance()->run(Command::AddConnection, bag);
-        if (result == alreadyExists)
+        if (result == kvr::result::alreadyExists)
             result = Executor::instance()->run(Command::ModifyConnection, bag);
         if (result >= 0) continue;
         areStored = false;
@@ -216,7 +214,7 @@ void ProfilesModel::saveConnections(const std::string& profile, Connections conn
 }
 
 void ProfilesModel::moveDefaultProfile(const std::string& name, const QVariantMap& values) {
-    WipedBag bag;
+    UserInterface::ParameterBag bag;
     Parameters from(values, bag);
     bag.appendStringParameter(Param::Name, name);
     from.text(Param::Password, keyPassword);
@@ -286,7 +284,7 @@ void ProfilesModel::removePasswords(int row, int count) {
 void ProfilesModel::setDefaultProfile(const QString& name, const QString& password,
                                       const QString& pin) {
     if (name == defaultProfile_) return;
-    WipedBag bag;
+    UserInterface::ParameterBag bag;
     bag.appendStringParameter(Param::Name, name.toStdString());
     bag.appendStringParameter(Param::Password, password.toStdString());
     bag.appendStringParameter(Param::KeyPassword, password.toStdString());

@@ -3,6 +3,7 @@
 #include <QFileInfo>
 #include <utility>
 
+#include "core/messages/codes.h"
 #include "gui/app/executor.h"
 #include "gui/app/machinesettings.h"
 
@@ -59,7 +60,7 @@ void ProxySettingsModel::setUseCurrentSessionCredentials(bool use) {
 
 int ProxySettingsModel::save() {
     if (data_ == stored_) return 0;
-    if (damaged_) return -14;
+    if (damaged_) return kvr::result::unknownError;
     ProxySettingsData settings = data_;
     settings.auth_type = authTypes[getProxyAuthType()];
     return saveProxySettings(settings);

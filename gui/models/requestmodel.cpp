@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "common/wipe.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "core/request/genrequest.h"
 #include "core/users/personals.h"
@@ -19,8 +20,6 @@ using namespace std::chrono_literals;
 namespace messages = kvr::messages;
 
 namespace {
-
-constexpr int notMade = 1094;
 
 /// Writes down what comes of a request.
 class GuiGenReqProcessorV4 : public GenReqProcessorV4 {
@@ -89,7 +88,7 @@ bool RequestModel::resetUsage(const char* usage, bool usual) {
 void RequestModel::setKeyPassword(const QString& password) {
     data_.keyPassword = password.toStdString();
     if (!guarded("RequestModel", [this] { generate(); }))
-        emit message(qt(messages::titled_error_string(notMade)));
+        emit message(qt(messages::titled_error_string(-kvr::result::requestNotMade)));
 }
 
 void RequestModel::generate() {

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "core/certs/certprocessor.h"
+#include "core/messages/codes.h"
 #include "gui/app/executor.h"
 #include "gui/shared/awaitwork.h"
 #include "gui/shared/texts.h"
@@ -12,13 +13,12 @@ using Storage = std::unique_ptr<KeyStorage>;
 
 namespace {
 
-constexpr int failed = -1, noCertificate = -1098;
-constexpr int newerSize = 905;  // bytes of a key for the newer gateways, before its name
+constexpr int failed = -1;
 
 int generationOf(KeyStorage& storage, int index) {
     SecContainer container;
     const int size = storage.Get(container, index, -1);
-    return size <= 0 ? failed : size < newerSize ? 3 : 4;
+    return size <= 0 ? failed : KeyStorage::generation(size);
 }
 
 }  // namespace
@@ -43,10 +43,6 @@ QByteArray StoragesModel::getStoragePath(int row) const {
 int StoragesModel::getStorageType(int row) const {
     const StorageInfo* const found = storage(row);
     return found ? found->type : -1;
-}
-
-bool StoragesModel::isPinRequired(int row) const {
-    return KeyStorage::needsPin(getStorageType(row));
 }
 
 std::optional<StoragesModel::StorageInfo> StoragesModel::readable(int row) const {
@@ -92,7 +88,7 @@ int StoragesModel::checkKeyPassword(int row, const QString& pin, const QString& 
     bool isNumber = false;
     const int certificate = certIndex.toInt(&isNumber, 16);
     const StorageInfo* const found = storage(row);
-    if (!isNumber || !found) return noCertificate;
+    if (!isNumber || !found) return kvr::result::certificateNotLoaded;
     return awaitUndisturbed([&, place = *found] {
         UserInterface::CertProcessor certificates(&owner_, CertStorage::UserCerts, proto);
         return certificates.checkKeyPass(place.mountPoint, keyIndex, place.type, pin.toStdString(),

@@ -25,7 +25,6 @@ public:
 
     Q_INVOKABLE QByteArray getStoragePath(int row) const;
     Q_INVOKABLE int getStorageType(int row) const;  // -1 for a row outside the list
-    Q_INVOKABLE bool isPinRequired(int row) const;
     Q_INVOKABLE bool isUsbStorage(int row) const { return getStorageType(row) == USB_FLASH; }
 
     /// "index", "name" and "proto" of each key: the gateways' generation, 3 or 4, or -1 for what

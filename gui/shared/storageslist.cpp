@@ -46,6 +46,11 @@ QVariant StoragesList::data(const QModelIndex& index, int role) const {
     return {};
 }
 
+bool StoragesList::isPinRequired(int row) const {
+    const StorageInfo* const found = storage(row);
+    return found && KeyStorage::needsPin(found->type);
+}
+
 QVariantMap StoragesList::get(int row, bool keys_list) const {
     const StorageInfo* const found = storage(row);
     if (!found || (importedKeys_ && found->type == FS)) return {};

@@ -51,6 +51,8 @@ public:
     /// does not open.
     Q_INVOKABLE QVariantMap get(int row, bool keys_list = false) const;
 
+    Q_INVOKABLE bool isPinRequired(int row) const;
+
     QString pin() const { return qt(pin_); }
     QString keyPassword() const { return qt(keyPassword_); }
     void setPin(const QString& pin) { keep(pin_, pin); }

@@ -1,5 +1,6 @@
 // The list of distribution points, over real stores and with the service.
 #include "gui/models/cdpmodel.h"
+#include "core/messages/codes.h"
 
 #include <gmock/gmock.h>
 
@@ -107,7 +108,7 @@ TEST_F(CdpModelTest, RowsTellWhereListsComeFromAndHowTheyAre) {
     EXPECT_TRUE(model.isCdpAlreadyAdded("HTTP://own.ru/list"));
     EXPECT_FALSE(model.isCdpAlreadyAdded("http://own.ru/"));
     EXPECT_EQ(model.get(3) + model.get(4), "http://Own.ru/List");
-    EXPECT_EQ(model.getCrlStatusForCdp(3), -1214);
+    EXPECT_EQ(model.getCrlStatusForCdp(3), kvr::result::crlIssuerNotFound);
     EXPECT_EQ(model.getCrlStatusForCdp(4), -1);
     EXPECT_EQ(model.getCrlForCdp(3)["issuer"], "CN=Mirror");
     EXPECT_EQ(model.getCrlForCdp(3).size(), 4);

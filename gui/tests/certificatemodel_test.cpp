@@ -1,5 +1,6 @@
 // The lists of certificates over real stores, and imports with the questions they lead to.
 #include "gui/models/certificatemodel.h"
+#include "core/messages/codes.h"
 
 #include <gmock/gmock.h>
 
@@ -260,7 +261,7 @@ TEST_F(CertificateModelTest, CertificatesComeWithTheirKeys) {
     const auto bind = [&](int index, int storage = KeyStorage::FS) {
         return model.appendCertWithKeyMatching(certificate, "", index, "Office", "", storage, 4);
     };
-    EXPECT_EQ(addPair(""), -22);
+    EXPECT_EQ(addPair(""), kvr::result::invalidParameters);
     passwords << "key";
     EXPECT_EQ(addPair(key), 0);
     EXPECT_EQ(model.getKeyNameForCert(0), "System/Office");
@@ -273,12 +274,12 @@ TEST_F(CertificateModelTest, CertificatesComeWithTheirKeys) {
     EXPECT_EQ(bind(0), 0);
     EXPECT_THAT(attempts, ElementsAre("5", "4", "3", "2"));
     passwords = QStringList{"a", "b", "c", "d", "e", "key"};
-    EXPECT_EQ(bind(0), -1086);
+    EXPECT_EQ(bind(0), kvr::result::wrongKeyPassword);
     passwords.clear();
-    EXPECT_EQ(bind(0), -3000);
-    EXPECT_EQ(bind(-1), -22);
+    EXPECT_EQ(bind(0), kvr::result::terminatedByUser);
+    EXPECT_EQ(bind(-1), kvr::result::invalidParameters);
     attempts.clear();
-    EXPECT_EQ(bind(0, KeyStorage::USB_FLASH), -3000);
+    EXPECT_EQ(bind(0, KeyStorage::USB_FLASH), kvr::result::terminatedByUser);
     EXPECT_THAT(attempts, ElementsAre("The key will be copied to the system storage. Continue?"));
 
     EXPECT_THAT(model.searchForTopSecretKeys(files), ElementsAre("private.key"));

@@ -4,6 +4,7 @@
 
 #include <QTest>
 
+#include "core/messages/codes.h"
 #include "gui/tests/doubles/screens.h"
 #include "qmlkit/screentest/hand.h"
 #include "qmlkit/tests/application.h"
@@ -90,7 +91,7 @@ TEST_F(Certificates, DownloadsOfListsDontBlockTheNextForEver) {
     hand.press("Load");
     hand.press("Refresh");
     EXPECT_TRUE(hand.canUse("Load"));
-    screens["cdpModel"].setProperty("updateResult", -16);
+    screens["cdpModel"].setProperty("updateResult", kvr::result::busy);
     hand.press("Load");
     EXPECT_TRUE(hand.canUse("Load"));
 }

@@ -4,6 +4,7 @@
 
 #include <fstream>
 
+#include "core/messages/codes.h"
 #include "gui/app/executor.h"
 #include "gui/app/qmlexecutor.h"
 #include "gui/tests/client.h"
@@ -127,7 +128,7 @@ TEST_F(ControllerTest, AClosedDialogCountsAsNo) {
     EXPECT_EQ(executor->askYesNo("Sure?", false), 0);
     std::string pin;
     bool store;
-    EXPECT_EQ(executor->askPinQml(pin, store, "token"), -3000);
+    EXPECT_EQ(executor->askPinQml(pin, store, "token"), kvr::result::terminatedByUser);
     executor->displayMessage("Read this", 4);
     EXPECT_EQ(asked, 3);
 
@@ -192,16 +193,16 @@ TEST_F(ControllerTest, CommandsHearWhatTheUserGivesOrThatNothingCame) {
 
     std::string seed;
     answer = [&] { controller_->entropyCanceled(); };
-    EXPECT_EQ(executor->generateEntropy(seed, 4), -3000);
+    EXPECT_EQ(executor->generateEntropy(seed, 4), kvr::result::terminatedByUser);
     answer = [&] { controller_->entropyFailed(); };
-    EXPECT_EQ(executor->generateEntropy(seed, 4), -1602);
+    EXPECT_EQ(executor->generateEntropy(seed, 4), kvr::result::poorEntropy);
     answer = [&] { controller_->entropyReady(QByteArray("\0seed", 5)); };
     EXPECT_EQ(executor->generateEntropy(seed, 4), 0);
     EXPECT_EQ(seed, std::string("\0seed", 5));
 
     std::string user, password;
     answer = [&] { controller_->rejectAdminCreds(); };
-    EXPECT_EQ(executor->askAdministratorPassword(user, password, 0), -3000);
+    EXPECT_EQ(executor->askAdministratorPassword(user, password, 0), kvr::result::terminatedByUser);
     answer = [&] { controller_->setAdminCreds("root", "secret"); };
     EXPECT_EQ(executor->askAdministratorPassword(user, password, 0), 0);
     EXPECT_EQ(user + " " + password, "root secret");

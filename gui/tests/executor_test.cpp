@@ -1,5 +1,6 @@
 // The front end between a service that does what the test says and screens that answer at once.
 #include "gui/app/executor.h"
+#include "core/messages/codes.h"
 
 #include <gmock/gmock.h>
 
@@ -228,7 +229,7 @@ TEST_F(ExecutorTest, TheServiceForTlsGatewaysIsHeardAndAnswered) {
 TEST_F(ExecutorTest, AnImportIsGivenWhatItLacks) {
     constexpr unsigned int storage = 1 << 24, name = 1 << 12;
     HUI& hub = *executor_;
-    int storageType = -3000, names = 0;
+    int storageType = kvr::result::terminatedByUser, names = 0;
     QObject::connect(executor_, &Executor::requireKeyStorage,
                      [&] { executor_->setKeyStorageInfo("/media/stick", "1234", storageType); });
     QObject::connect(executor_, &Executor::requireStringValue,
@@ -241,7 +242,7 @@ TEST_F(ExecutorTest, AnImportIsGivenWhatItLacks) {
 
     Bag bag = bagOf({{Param::Name, "office"}, {Param::Name, "other"}});
     EXPECT_EQ(hub.fillImportedProfileParams(bag, 0), 0);
-    EXPECT_EQ(hub.fillImportedProfileParams(bag, storage | name), -3000);
+    EXPECT_EQ(hub.fillImportedProfileParams(bag, storage | name), kvr::result::terminatedByUser);
     EXPECT_EQ(names, 0) << "nothing more is asked after a refusal";
     storageType = 2;
     EXPECT_EQ(hub.fillImportedProfileParams(bag, storage | name), 0);

@@ -3,6 +3,7 @@
 
 #include <QSignalSpy>
 
+#include "core/messages/codes.h"
 #include "gui/app/executor.h"
 #include "gui/models/generalsettingsmodel.h"
 #include "gui/models/proxysettingsmodel.h"
@@ -67,11 +68,11 @@ TEST_F(SettingsTest, ThatAreRefusedAreNotShownAsSaved) {
     std::ofstream(general) << "damaged";
     QSignalSpy told(Executor::instance(), &Executor::checkAgainstCrlModeChanged);
     certificates.setCertCheckAgainstCrl(false);
-    EXPECT_EQ(certificates.onSave(), -14);
+    EXPECT_EQ(certificates.onSave(), kvr::result::unknownError);
     EXPECT_TRUE(certificates.certCheckAgainstCrl());
     EXPECT_EQ(told.count(), 1);
     std::ofstream(tls) << "damaged";
-    EXPECT_EQ(TlsSettingsModel().save(), -14);
+    EXPECT_EQ(TlsSettingsModel().save(), kvr::result::unknownError);
 }
 
 TEST_F(SettingsTest, OfTheProxyFollowWhatOthersDo) {
@@ -111,7 +112,7 @@ TEST_F(SettingsTest, OfTheProxyFollowWhatOthersDo) {
     std::ofstream(proxyFile) << "damaged";
     ours.refresh();
     ours.setProxyAddress("e.ru");
-    EXPECT_EQ(ours.save(), -14);
+    EXPECT_EQ(ours.save(), kvr::result::unknownError);
     EXPECT_EQ(read(proxyFile), "damaged");
 }
 

@@ -3,6 +3,7 @@
 
 #include <QTest>
 
+#include "core/messages/codes.h"
 #include "gui/tests/doubles/screens.h"
 #include "qmlkit/screentest/hand.h"
 #include "qmlkit/tests/application.h"
@@ -49,7 +50,7 @@ TEST_F(Settings, OfTheMachineNeedAnAdministratorAndSayWhenTheyArentKept) {
     hand.press("Verify the authenticity of certificates");
     hand.press("Cancel");
     auto& model = screens["generalSettingsModel"];
-    model.setProperty("result", -16);
+    model.setProperty("result", kvr::result::busy);
     hand.press("Save");
     EXPECT_TRUE(hand.awaits("Something went wrong"));
     EXPECT_TRUE(model.property("certCheckAgainstCrl").toBool());

@@ -5,6 +5,7 @@
 #include <QSignalSpy>
 
 #include "core/keys/keystorage.h"
+#include "core/messages/codes.h"
 #include "gui/app/executor.h"
 #include "gui/models/storagesmodel.h"
 #include "gui/tests/client.h"
@@ -95,9 +96,9 @@ TEST_F(StoragesTest, KeysAreListedAndCopied) {
     EXPECT_EQ(model_->copyKeyToSystemStorage(token, pin, 0), 1);
     EXPECT_EQ(list(0, ""), "0 older K3\n1 Отдел №5 K4\n");
 
-    EXPECT_EQ(model_->checkKeyPassword(0, "", "zz", 0, "", 4), -1098);
-    EXPECT_EQ(model_->checkKeyPassword(token, "", "0", 0, "", 4), -1087);
-    EXPECT_EQ(model_->checkKeyPassword(0, "", "0", 0, "wrong", 4), -1086);
+    EXPECT_EQ(model_->checkKeyPassword(0, "", "zz", 0, "", 4), kvr::result::certificateNotLoaded);
+    EXPECT_EQ(model_->checkKeyPassword(token, "", "0", 0, "", 4), kvr::result::keyStorageNotOpened);
+    EXPECT_EQ(model_->checkKeyPassword(0, "", "0", 0, "wrong", 4), kvr::result::wrongKeyPassword);
 }
 
 TEST_F(StoragesTest, ARecordHoldsWhatTheUserChose) {

@@ -1,4 +1,5 @@
 #include "gui/app/tunnels.h"
+#include "core/messages/codes.h"
 
 #include <gmock/gmock.h>
 
@@ -136,7 +137,7 @@ TEST_F(TunnelsTest, ACancelReachesTheConnectionItIsFor) {
     connect_ = [&] {
         for (int i = 0; i < 2; ++i)
             if (questions_->ask<answer::Text>([&] { asked.set_value(); })) return 0;
-        return -3000;
+        return kvr::result::terminatedByUser;
     };
     connect("a");
     auto shown = asked.get_future();
@@ -155,7 +156,7 @@ TEST_F(TunnelsTest, ACancelReachesTheConnectionItIsFor) {
         while (!givenUp_) std::this_thread::yield();
         givenUp_ = false;
         while (!givenUp_) std::this_thread::yield();
-        return -3000;
+        return kvr::result::terminatedByUser;
     };
     connect("b");
     ASSERT_TRUE(await([&] { return get(commands_).back() == "connect b"; }));
@@ -186,7 +187,7 @@ TEST_F(TunnelsTest, ADisconnectIsNotLostWhileOthersHaveTheirTurn) {
     connect("a");
     ASSERT_TRUE(awaitState(Enums::STATE_CONNECTED));
     std::atomic<int> busy = 2;
-    disconnect_ = [&] { return busy-- > 0 ? -16 : 0; };
+    disconnect_ = [&] { return busy-- > 0 ? kvr::result::busy : 0; };
     tunnels_->disconnect();
     ASSERT_TRUE(awaitState(Enums::STATE_FREE));
     EXPECT_EQ(get(states_).size(), 4u) << "it was shown as connected in between";
@@ -195,7 +196,7 @@ TEST_F(TunnelsTest, ADisconnectIsNotLostWhileOthersHaveTheirTurn) {
 TEST_F(TunnelsTest, ATunnelIsFreeOnlyWhenThatIsKnown) {
     connect("a");
     ASSERT_TRUE(awaitState(Enums::STATE_CONNECTED));
-    for (const int unknown : {-16, -1022}) {
+    for (const int unknown : {-16, kvr::result::timedOut}) {
         std::unique_lock lock(mutex_);
         statistics_ = unknown;
         lock.unlock();
@@ -204,20 +205,23 @@ TEST_F(TunnelsTest, ATunnelIsFreeOnlyWhenThatIsKnown) {
         EXPECT_TRUE(tunnels_->errand()) << "the service may ask when it connects again";
     }
     std::unique_lock lock(mutex_);
-    statistics_ = -1080;  // there is no service, so there is no tunnel
+    statistics_ = kvr::result::serviceUnavailable;  // there is no service, so there is no tunnel
     lock.unlock();
     EXPECT_TRUE(awaitState(Enums::STATE_FREE));
     EXPECT_FALSE(tunnels_->errand());
 }
 
 TEST_F(TunnelsTest, AFailureIsToldAndShown) {
-    connect_ = [] { return -1034; };
+    connect_ = [] { return kvr::result::connectionFailed; };
     connect("a");
     ASSERT_TRUE(awaitState(Enums::STATE_FAILED));
     ASSERT_TRUE(awaitState(Enums::STATE_FREE));
-    EXPECT_THAT(get(failures_), ElementsAre(kvr::messages::error_string(-1034)));
+    EXPECT_THAT(get(failures_),
+                ElementsAre(kvr::messages::error_string(kvr::result::connectionFailed)));
 
-    connect_ = [] { return -1055; };  // the user hears of an expired key elsewhere
+    connect_ = [] {
+        return kvr::result::keyExpired;
+    };  // the user hears of an expired key elsewhere
     connect("a");
     ASSERT_TRUE(awaitState(Enums::STATE_FAILED));
     EXPECT_EQ(get(failures_).size(), 1u);

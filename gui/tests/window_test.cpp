@@ -5,6 +5,7 @@
 #include <QQmlProperty>
 #include <QTest>
 
+#include "core/messages/codes.h"
 #include "gui/app/enums.h"
 #include "gui/app/qmlexecutor.h"
 #include "gui/tests/doubles/screens.h"
@@ -286,7 +287,9 @@ TEST_F(Window, TheTrayOffersWhatTheTunnelAllows) {
             calls += screens.tray.takeCalls();
             return calls.find("velt-in-progress-01") != std::string::npos;
         };
-        EXPECT_EQ(QTest::qWaitFor(turns, isTurning ? 2000 : 20), isTurning) << entry;
+        EXPECT_EQ(QTest::qWaitFor(turns, isTurning ? -kvr::result::gatewayNotReached : 20),
+                  isTurning)
+            << entry;
         EXPECT_THAT(calls, HasSubstr("updateDefaultActionText(" + std::string(entry) + ")\n"));
     }
 }

@@ -2,20 +2,19 @@
 
 #include <chrono>
 
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "gui/shared/awaitwork.h"
 #include "gui/shared/ibutton.h"
 #include "gui/shared/links.h"
 #include "gui/shared/realuser.h"
 #include "gui/shared/texts.h"
-#include "gui/shared/wipedbag.h"
 
 using namespace std::chrono_literals;
 namespace Param = UserInterface::Param;
 
 namespace {
 
-constexpr int refused = -3000, lowQuality = -1602, wrongPassword = -1086;
 constexpr int attempts = 5;
 
 }  // namespace
@@ -36,7 +35,7 @@ int ImportKeyModel::importKey(const QString& imported_key_path, const QByteArray
                               const QString& imported_key_name, const QString& imported_key_pin,
                               const QString& new_key_pin, const QString& new_key_name,
                               int imported_ks_type, int new_ks_type) {
-    WipedBag bag;
+    UserInterface::ParameterBag bag;
     bag.setParam(Param::KeyStoragePath, imported_key_path.toStdString());
     bag.setParam(Param::TargetStoragePath, new_key_path.toStdString());
     bag.setParam(Param::KeyName, imported_key_name.toStdString());
@@ -47,11 +46,11 @@ int ImportKeyModel::importKey(const QString& imported_key_path, const QByteArray
     bag.setParam(Param::TargetStorageType, new_ks_type);
     bag.setParam(Param::RasVersion, 4);
 
-    int result = wrongPassword;
-    for (int left = attempts; left > 0 && result == wrongPassword; --left) {
+    int result = kvr::result::wrongKeyPassword;
+    for (int left = attempts; left > 0 && result == kvr::result::wrongKeyPassword; --left) {
         const auto password = questions_.ask<answer::Text>(
             [=, this] { emit requireKeyPassword(imported_key_name, left); });
-        if (!password) return refused;
+        if (!password) return kvr::result::terminatedByUser;
         bag.setParam(Param::KeyPassword, kvr::WipedText(password->value.text()));
         result = awaitWork([&] { return SendCommand(UserInterface::Command::ImportKey, bag); },
                            [this] { questions_.close(); });
@@ -80,8 +79,8 @@ void ImportKeyModel::entropyReady(const QByteArray& nextSeed) {
 
 int ImportKeyModel::generateEntropy(std::string& seed, int) {
     const auto given = questions_.ask<answer::Entropy>([this] { emit startEntropyGeneration(); });
-    if (!given) return refused;
-    if (!given->seed) return lowQuality;
+    if (!given) return kvr::result::terminatedByUser;
+    if (!given->seed) return kvr::result::poorEntropy;
     seed = plain(*given->seed);
     return 0;
 }

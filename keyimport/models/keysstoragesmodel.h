@@ -55,7 +55,7 @@ public:
 
     /// Asks for the password of a key, as getItem() gives it, and answers its date.
     Q_INVOKABLE QString updateExpirationDate(const QVariantMap& idx);
-    /// 0 when the user has answered, else -3000.
+    /// 0 when the user has answered, else terminatedByUser.
     Q_INVOKABLE int askPkeyPassword(const QString& keyName, int remainingTries);
     Q_INVOKABLE void setPkeyPassword(const QString& password);
     Q_INVOKABLE void rejectPkeyPassword() { questions_.refuse<answer::Text>(); }

@@ -6,6 +6,7 @@
 
 #include "core/certs/certstorage.h"
 #include "core/config/config.h"
+#include "core/messages/codes.h"
 #include "core/users/personals.h"
 #include "gui/shared/awaitwork.h"
 #include "gui/shared/guarded.h"
@@ -15,7 +16,6 @@
 
 namespace {
 
-constexpr std::size_t supportedSize = 905;  // of keys for the newer gateways
 constexpr std::time_t validity = 180 * 86400;
 constexpr int attempts = 5;
 
@@ -82,8 +82,8 @@ bool accountContainsCert(const _Account& account, int certIndex) {
 /// Reads the key part of a container. Otherwise answers why its password has no date.
 QString KeysStoragesModel::readKey(KeyStorage* storage, int index, SecContainer& key) {
     if (!storage || storage->Get(key, index, -1) <= 0) return tr("Failed to read key container");
-    if (key.size() < supportedSize) return tr("This type of container is not supported");
-    key.assign(key.data(), supportedSize);
+    if (key.size() < KeyStorage::newerKeySize) return tr("This type of container is not supported");
+    key.assign(key.data(), KeyStorage::newerKeySize);
     return {};
 }
 
@@ -141,7 +141,7 @@ std::optional<answer::Text> KeysStoragesModel::ask(const QString& keyName, int r
 }
 
 int KeysStoragesModel::askPkeyPassword(const QString& keyName, int remainingTries) {
-    return ask(keyName, remainingTries) ? 0 : -3000;
+    return ask(keyName, remainingTries) ? 0 : kvr::result::terminatedByUser;
 }
 
 void KeysStoragesModel::setPkeyPassword(const QString& password) {

@@ -1,14 +1,12 @@
 #include "keyimport/models/storagesmodel.h"
 
-#include <set>
-
 #include "core/certs/certprocessor.h"
 #include "core/hub/hui.h"
+#include "core/keys/storagekind.h"
+#include "core/messages/codes.h"
 #include "gui/shared/realuser.h"
 
 namespace {
-
-constexpr int noCertificate = -1098, notOpened = -1087;
 
 /// -1 for what is no number.
 int indexOf(const QString& hexadecimal) {
@@ -35,10 +33,11 @@ void StoragesModel::setImportedKeys(bool imported) {
 }
 
 void StoragesModel::show() {
-    static const std::set<int> withoutImports = {FS, JACARTA, ESMART, RUTOKEN_P11};
     auto shown = all_;
     if (importedKeys_)
-        std::erase_if(shown, [](const auto& one) { return withoutImports.contains(one.type); });
+        std::erase_if(shown, [](const auto& one) {
+            return one.type == FS || storageKind(one.type).isToken();
+        });
     pin_.wipe();
     keyPassword_.wipe();
     keyIndex_ = -1;
@@ -48,9 +47,9 @@ void StoragesModel::show() {
 int StoragesModel::checkKeyPassword(int row, const QString& password, const QString& certIndex,
                                     int options) {
     const int certificate = indexOf(certIndex);
-    if (certificate < 0) return noCertificate;
+    if (certificate < 0) return kvr::result::certificateNotLoaded;
     const QVariantMap key = get(row, true);
-    if (!key.contains("key_index")) return notOpened;
+    if (!key.contains("key_index")) return kvr::result::keyStorageNotOpened;
     return UserInterface::CertProcessor(&owner_, CertStorage::UserCerts, options)
         .checkKeyPass(key["mount_point"].toByteArray().toStdString(), key["key_index"].toInt(),
                       key["kstype"].toInt(), key["pin"].toString().toStdString(),
@@ -60,7 +59,7 @@ int StoragesModel::checkKeyPassword(int row, const QString& password, const QStr
 int StoragesModel::checkKeyPassword(const QString& password, const QString& certIndex,
                                     int options) {
     const int certificate = indexOf(certIndex);
-    if (certificate < 0) return noCertificate;
+    if (certificate < 0) return kvr::result::certificateNotLoaded;
     UserInterface::CertProcessor certificates(&owner_, CertStorage::UserCerts, options);
     CertMetadata metadata;
     if (certificates.getMetadataForCert(certificate, metadata) != 0) return -1;

@@ -1,4 +1,5 @@
 // Keys of other programs become keys of this one.
+#include "core/messages/codes.h"
 #include "keyimport/models/importkeymodel.h"
 
 #include <gmock/gmock.h>
@@ -64,22 +65,22 @@ TEST_F(ImportTest, MakesAKeyThatThePasswordOpens) {
 
 TEST_F(ImportTest, EndsWhenTheUserDoesNotHelp) {
     password_ = [](int) { return "wrong"; };
-    EXPECT_EQ(import(), -1086);
+    EXPECT_EQ(import(), kvr::result::wrongKeyPassword);
     EXPECT_THAT(asked_, ElementsAre(5, 4, 3, 2, 1));
     EXPECT_THAT(told_, ElementsAre(HasSubstr("Password may be incorrect")));
     password_ = [](int left) { return left == 3 ? "" : "wrong"; };
-    EXPECT_EQ(import(), -3000);
+    EXPECT_EQ(import(), kvr::result::terminatedByUser);
     EXPECT_THAT(told_, IsEmpty());
 
     password_ = [](int) { return "key"; };
     giveEntropy_ = [this] { model_->entropyCanceled(); };
-    EXPECT_EQ(import(), -3000);
+    EXPECT_EQ(import(), kvr::result::terminatedByUser);
     EXPECT_THAT(told_, ElementsAre(HasSubstr("terminated by user")));
     // There is no service here to switch the collection off.
     giveEntropy_ = [this] { model_->entropyFailed(); };
-    EXPECT_EQ(import(), -1602);
+    EXPECT_EQ(import(), kvr::result::poorEntropy);
     EXPECT_THAT(told_, ElementsAre(HasSubstr("Low-quality entropy")));
-    EXPECT_EQ(import(KeyStorage::DEFAULT), -1087);
+    EXPECT_EQ(import(KeyStorage::DEFAULT), kvr::result::keyStorageNotOpened);
     EXPECT_THAT(keys(), IsEmpty());
 }
 

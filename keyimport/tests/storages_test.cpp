@@ -5,6 +5,7 @@
 #include <QSignalSpy>
 
 #include "core/certs/certstorage.h"
+#include "core/messages/codes.h"
 #include "gui/tests/client.h"
 #include "k4proto/keys/pkey_container.h"
 #include "keyimport/models/keysstoragesmodel.h"
@@ -98,7 +99,7 @@ TEST_F(StoragesTest, AreOfferedForAChoice) {
     list_->setImportedKeys(true);
     EXPECT_EQ(list_->count(), 0);
     EXPECT_EQ(list_->pin(), "");
-    EXPECT_EQ(list_->checkKeyPassword(0, "", "zz", 0), -1098);
+    EXPECT_EQ(list_->checkKeyPassword(0, "", "zz", 0), kvr::result::certificateNotLoaded);
     EXPECT_EQ(list_->checkKeyPassword("", "0", 0), -1);
 }
 

@@ -7,6 +7,7 @@
 #include "core/certs/certchain.h"
 #include "core/certs/certprocessor.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/settings/generalsettings.h"
 #include "core/settings/globalsettings.h"
 #include "core/settings/proxysettings.h"
@@ -17,8 +18,6 @@ namespace service {
 namespace {
 
 using nlohmann::json;
-
-constexpr int accessDenied = -1, unknownError = -14, badParameters = -22;
 
 int addAuthorities(const std::string& base64) {
     Context context;
@@ -34,17 +33,18 @@ int deleteAuthority(int index) {
 template <class Settings>
 int save(const json& data) {
     Settings settings;
-    return settings.fromJson(data) && settings.saveConfig() ? 0 : unknownError;
+    return settings.fromJson(data) && settings.saveConfig() ? 0 : kvr::result::unknownError;
 }
 
 int forgetProxyPassword() {
     ProxySettings settings;
     const LoadResult stored = settings.load();
-    if (stored != LoadResult::Loaded) return stored == LoadResult::Missing ? 0 : unknownError;
+    if (stored != LoadResult::Loaded)
+        return stored == LoadResult::Missing ? 0 : kvr::result::unknownError;
     ProxySettingsData data = settings.getData();
     data.auth_password.clear();
     settings.setData(data);
-    return settings.saveConfig() ? 0 : unknownError;
+    return settings.saveConfig() ? 0 : kvr::result::unknownError;
 }
 
 }  // namespace
@@ -57,11 +57,11 @@ void Configuration::handle(const std::shared_ptr<Client>& client, std::uint32_t 
         const json wish = json::parse(content.text(content.left()));
         std::string user = wish.at("user");
         if (user.empty()) user = nameOf(*client);  // as front ends do in some requests
-        if (!mayActFor(*client, user)) return request.finish(accessDenied);
+        if (!mayActFor(*client, user)) return request.finish(kvr::result::accessDenied);
         // Indexes of new entries are no news.
         request.finish(std::min(change(*client, what, user, wish.at("data")), 0));
     } catch (const json::exception&) {  // which may quote a password
-        return request.finish(badParameters);
+        return request.finish(kvr::result::invalidParameters);
     }
     if (what == Change::UpdateCrls) crls_.update(client);
 }

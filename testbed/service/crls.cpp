@@ -7,6 +7,7 @@
 
 #include "core/certs/certprocessor.h"
 #include "core/certs/crlmanager.h"
+#include "core/messages/codes.h"
 #include "core/settings/generalsettings.h"
 #include "core/users/personals.h"
 
@@ -17,14 +18,12 @@ using namespace std::chrono_literals;
 using nlohmann::json;
 using std::chrono::steady_clock;
 
-constexpr int badParameters = -22, notFound = -1039, badCrl = -1213;
-
 int removePoints(const json& points) {
     CrlManager::Urls addresses;
     std::list<int> positions;
     for (const json& point : points)
         point.is_string() ? addresses.push_back(point) : positions.push_back(point);
-    return CrlManager().removeUserCdps(addresses, positions) ? 0 : notFound;
+    return CrlManager().removeUserCdps(addresses, positions) ? 0 : kvr::result::entryNotFound;
 }
 
 int modifyPoints(const json& pairs) {
@@ -37,7 +36,7 @@ int modifyPoints(const json& pairs) {
     const CrlManager manager;
     const bool done = (byAddress.empty() || manager.modifyUserCdps(byAddress)) &&
                       (byPosition.empty() || manager.modifyUserCdps(byPosition));
-    return done ? 0 : notFound;
+    return done ? 0 : kvr::result::entryNotFound;
 }
 
 int remove(int index) {
@@ -56,17 +55,17 @@ int Crls::change(Client& client, Change what, const std::string& user, const jso
     switch (what) {
         case Change::ImportCrl:
             return tell(Tell::CrlAdded, Tell::CrlNotAdded,
-                        CrlManager().importUserCrl(data, user) ? 0 : badCrl);
+                        CrlManager().importUserCrl(data, user) ? 0 : kvr::result::invalidCrl);
         case Change::DeleteCrl:
             return tell(Tell::CrlDeleted, Tell::CrlNotDeleted, remove(data));
         case Change::AddCrlPoints:
-            return CrlManager().appendUserCdps(data) ? 0 : notFound;
+            return CrlManager().appendUserCdps(data) ? 0 : kvr::result::entryNotFound;
         case Change::RemoveCrlPoints:
             return removePoints(data);
         case Change::ModifyCrlPoints:
             return modifyPoints(data);
         default:
-            return badParameters;
+            return kvr::result::invalidParameters;
     }
 }
 

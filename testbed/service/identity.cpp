@@ -1,22 +1,22 @@
 #include "testbed/service/identity.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "core/certs/certstorage.h"
+#include "core/messages/codes.h"
 #include "testbed/service/failure.h"
 
 namespace service {
 namespace {
-
-constexpr int noCertificate = -1083, noKey = -1085, noKeyStorage = -1087;
 
 /// A container of a storage in its two parts: the key part and the name.
 struct Parts {
     Parts(KeyStorage& storage, int index) {
         SecContainer all;
         const int size = storage.Get(all, index, -1);
-        const int ofKey = storage.GetKeyContainerFormat(index) ? 120 : 905;
-        if (size < ofKey) throw Failure(noKey);
+        const int ofKey = KeyStorage::keyPartSize(std::max(size, 0));
+        if (size < ofKey) throw Failure(kvr::result::keyNotLoaded);
         key.assign(all.data(), ofKey);
         name.assign(all.data() + ofKey, size - ofKey);
     }
@@ -31,9 +31,9 @@ Identity::Identity(const Plan& plan) : pin_(plan.profile.userConfig.pin) {
     const int index = static_cast<int>(std::strtol(text.c_str(), nullptr, 16));
     const std::unique_ptr<CertStorage> store(CertStorage::Open(&context_, CertStorage::UserCerts));
     if (text.empty() || !store || store->getContainer(certificate_, index) < 0)
-        throw Failure(noCertificate);
+        throw Failure(kvr::result::userCertificateNotLoaded);
     CertMetadata metadata;
-    if (store->GetMeta(metadata, index) < 0) throw Failure(noKey);
+    if (store->GetMeta(metadata, index) < 0) throw Failure(kvr::result::keyNotLoaded);
     const SecContainer path = metadata.getRecordData(CertMetadata::KeyStoragePath);
     storagePath_.assign(path.begin(), path.end());
     storageType_ = CertMetadata::toNumber(metadata.getRecordData(CertMetadata::KeyStorageType), 0);
@@ -57,7 +57,7 @@ std::unique_ptr<KeyStorage> Identity::openStorage() {
     const std::string_view secret(reinterpret_cast<const char*>(pin.data()), pin.size());
     std::unique_ptr<KeyStorage> storage(
         KeyStorage::Open(&context_, storagePath_, secret, storageType_));
-    if (!storage) throw Failure(noKeyStorage);
+    if (!storage) throw Failure(kvr::result::keyStorageNotOpened);
     return storage;
 }
 

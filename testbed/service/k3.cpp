@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/engine.h"
 #include "k3proto/client.h"
 #include "k3proto/services.h"
@@ -41,28 +42,28 @@ int resultOf(Error error) {
         using enum Error;
         case LoginFail:
         case LoginFailOnProxy:
-            return -1154;
+            return kvr::result::authenticationFailed;
         case InvalidServerCert:
         case VerifyServerCertChain:
-            return -1012;
+            return kvr::result::invalidGatewayChain;
         case CheckValidationValue:
-            return -1017;
+            return kvr::result::gatewayNotAuthentic;
         case ClientCertExpired:
-            return -1023;
+            return kvr::result::certificateExpired;
         case ClientCertRevoked:
-            return -1025;
+            return kvr::result::certificateRevoked;
         case RootCertNotFound:
         case CrlOrRootFileParseFail:
-            return -1088;
+            return kvr::result::rootCertificateNotLoaded;
         case DecryptFail:
-            return -1086;
+            return kvr::result::wrongKeyPassword;
         case UpdateSeedFail:
-            return -1081;
+            return kvr::result::randomNotReady;
         case InternalNonfatalError:
         case InternalFatalError:
-            return -1035;
+            return kvr::result::systemError;
         default:
-            return -1034;
+            return kvr::result::connectionFailed;
     }
 }
 
@@ -175,7 +176,7 @@ private:
         else if (error_)
             owner_.onEnd({causeOf(*error_), resultOf(*error_), k3proto_enum_string(*error_)});
         else
-            owner_.onEnd({End::ForGood, -3000, {}});
+            owner_.onEnd({End::ForGood, kvr::result::terminatedByUser, {}});
     }
     void onData(const char* data, std::size_t length) override {
         if (device_) device_->write(reinterpret_cast<const unsigned char*>(data), length);

@@ -1,4 +1,5 @@
 // Connections to the newer gateways.
+#include "core/messages/codes.h"
 #include "k4proto/client.h"
 
 #include <strings.h>
@@ -41,37 +42,37 @@ End endOf(Errors error) {
     const auto result = [&] {
         switch (error) {
             case NoError:  // the user wanted no more
-                return -3000;
+                return kvr::result::terminatedByUser;
             case LoginFail:
             case LoginFailOnProxy:
             case WrongOTP:
             case NeedOTP:
-                return -1154;
+                return kvr::result::authenticationFailed;
             case VerifyServerCertChain:
-                return -1012;
+                return kvr::result::invalidGatewayChain;
             case CheckValidationValue:
-                return -1017;
+                return kvr::result::gatewayNotAuthentic;
             case RootCertNotFound:
             case CrlOrRootFileParseFail:
-                return -1088;
+                return kvr::result::rootCertificateNotLoaded;
             case ClientCertExpired:
-                return -1023;
+                return kvr::result::certificateExpired;
             case DecryptFail:
-                return -1086;
+                return kvr::result::wrongKeyPassword;
             case UserCertificateRevoke:
-                return -1025;
+                return kvr::result::certificateRevoked;
             case RootCertificateRevoke:
-                return -1222;
+                return kvr::result::authorityRevoked;
             case ServerCertificateRevoke:
-                return -1015;
+                return kvr::result::gatewayCertificateRevoked;
             case UpdateSeedFail:
             case RandomBroken:
-                return -1081;
+                return kvr::result::randomNotReady;
             case InternalNonfatalError:
             case InternalFatalError:
-                return -1035;
+                return kvr::result::systemError;
             default:
-                return -1034;
+                return kvr::result::connectionFailed;
         }
     }();
     return {cause, result, k4proto_enum_string(error)};

@@ -6,6 +6,7 @@
 #include "core/certs/certprocessor.h"
 #include "core/config/config.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/connection.h"
 #include "core/messages/result.h"
 #include "core/users/personals.h"
@@ -20,8 +21,6 @@ namespace {
 using namespace std::chrono_literals;
 using std::chrono::steady_clock;
 
-constexpr int notTrusted = -1012, revoked = -1015, calledOff = -3000, connectionFailed = -1034,
-              systemError = -1035, noSuchConnection = -1400;
 constexpr int passwordAttempts = 3;
 
 std::string questionAbout(const SecContainer& certificate, const std::string& server) {
@@ -114,18 +113,20 @@ int Session::connect() {
             do end = attempt(address);
             while (end && correctPassword(*end));
             if (!end) return 0;
-            if (stop_.stop_requested()) return calledOff;
+            if (stop_.stop_requested()) return kvr::result::terminatedByUser;
             kvr::log::warning("<%s> Connection to %s failed: %s") % user() % address.address %
                 end->reason;
             if (end->cause == End::WrongOneTimePassword) client_->tell(Tell::WrongOneTimePassword);
             if (end->cause != End::MayRecover) {
                 // Such results do not say why.
-                if (end->result == connectionFailed) client_->tell(Tell::Warning, end->reason);
+                if (end->result == kvr::result::connectionFailed)
+                    client_->tell(Tell::Warning, end->reason);
                 return end->result;
             }
             client_->tell(Tell::Progress, end->reason);
         }
-        if (rounds > 1 && !pause(std::chrono::seconds(params.connectTryInterval))) return calledOff;
+        if (rounds > 1 && !pause(std::chrono::seconds(params.connectTryInterval)))
+            return kvr::result::terminatedByUser;
     }
     return end->result;
 }
@@ -154,7 +155,7 @@ std::optional<End> Session::attempt(const ConnectionConfigStruct& address) try {
 } catch (const Failure& failure) {
     return End{End::ForGood, failure.result, failure.what()};
 } catch (const std::exception& error) {
-    return End{End::ForGood, systemError, error.what()};
+    return End{End::ForGood, kvr::result::systemError, error.what()};
 }
 
 bool Session::correctPassword(const End& end) {
@@ -280,7 +281,7 @@ void Session::callOff(const Client& from) {
 
 void Session::disconnect(Request request) {
     const std::lock_guard lock(mutex_);
-    if (state_ == Over) return request.finish(noSuchConnection);
+    if (state_ == Over) return request.finish(kvr::result::connectionNotFound);
     leaving_.push_back(std::move(request));
     state_ = Disconnecting;
     stop_.request_stop();
@@ -327,7 +328,7 @@ void Session::onEnd(End end) {
 int Session::objectionTo(const SecContainer& certificate, bool verified) {
     static constexpr Question question{Tell::TrustQuestion, Ask::TrustServer, Ask::RefuseServer,
                                        60s};
-    if (isRevoked(certificate)) return revoked;
+    if (isRevoked(certificate)) return kvr::result::gatewayCertificateRevoked;
     if (verified || UserInterface::CertProcessor::checkIfCertPresent(certificate, user())) return 0;
     std::string server;
     {
@@ -335,7 +336,7 @@ int Session::objectionTo(const SecContainer& certificate, bool verified) {
         if (std::ranges::count(accepted_, certificate)) return 0;
         server = server_;
     }
-    if (!ask(question, questionAbout(certificate, server))) return notTrusted;
+    if (!ask(question, questionAbout(certificate, server))) return kvr::result::invalidGatewayChain;
     const std::lock_guard lock(mutex_);
     accepted_.push_back(certificate);
     return 0;

@@ -6,6 +6,7 @@
 
 #include "core/certs/certprocessor.h"
 #include "core/certs/certstorage.h"
+#include "core/messages/codes.h"
 #include "core/settings/generalsettings.h"
 #include "k4proto/certificates/cert.h"
 #include "k4proto/certificates/p7b.h"
@@ -74,7 +75,8 @@ int revocationOf(const SecContainer& certificate) {
 
 bool isRevoked(const SecContainer& certificate) {
     const int result = revocationOf(certificate);
-    return result == -1025 || result == -1222;  // it, or an authority above it
+    return result == kvr::result::certificateRevoked ||
+           result == kvr::result::authorityRevoked;  // it, or an authority above it
 }
 
 }  // namespace service

@@ -2,18 +2,12 @@
 
 #include "core/config/config.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/connection.h"
 #include "core/users/personals.h"
 #include "testbed/service/access.h"
 
 namespace service {
-namespace {
-
-constexpr int accessDenied = -1, badParameters = -22, noProfile = -1004, noAddress = -1007,
-              connectionFailed = -1034, otherUserConnected = -1201, noSuchConnection = -1400;
-
-}  // namespace
-
 void Tunnels::handle(const std::shared_ptr<Client>& client, std::uint32_t type, Reader content) {
     using enum Ask;
     switch (static_cast<Ask>(type)) {
@@ -39,21 +33,22 @@ void Tunnels::handle(const std::shared_ptr<Client>& client, std::uint32_t type, 
         case LogLine:
             return log(Request(client), content);
     }
-    Request(client).finish(badParameters);
+    Request(client).finish(kvr::result::invalidParameters);
 }
 
 void Tunnels::connect(Request request, Reader content) {
     const Wish wish(content);
-    if (!mayActFor(*request.client(), wish.user)) return request.finish(accessDenied);
+    if (!mayActFor(*request.client(), wish.user)) return request.finish(kvr::result::accessDenied);
     if (session_ && !session_->over()) {
-        if (session_->user() != wish.user) return request.finish(otherUserConnected);
+        if (session_->user() != wish.user) return request.finish(kvr::result::otherUserConnected);
         request.client()->tell(Tell::Warning, kvr::messages::already_connected());
-        return request.finish(connectionFailed);
+        return request.finish(kvr::result::connectionFailed);
     }
     _Account profile(wish.profile);
     if (Config(Personals(wish.user, "").CfgPath()).GetAccount(profile) < 0)
-        return request.finish(noProfile);
-    if (addressesOf(profile, wish.address).empty()) return request.finish(noAddress);
+        return request.finish(kvr::result::profileNotFound);
+    if (addressesOf(profile, wish.address).empty())
+        return request.finish(kvr::result::configurationNotRead);
     session_.reset();
     session_ = std::make_unique<Session>(std::move(request), wish, profile, options_);
 }
@@ -70,9 +65,9 @@ void Tunnels::disconnect(const std::shared_ptr<Client>& client, Reader content) 
     const std::string server = content.field(128);
     content.take(109);
     const std::string user = content.field(65);
-    if (!mayActFor(*client, user)) return request.finish(accessDenied);
+    if (!mayActFor(*client, user)) return request.finish(kvr::result::accessDenied);
     if (!session_ || session_->user() != user || !session_->leadsTo(server))
-        return request.finish(noSuchConnection);
+        return request.finish(kvr::result::connectionNotFound);
     session_->disconnect(std::move(request));
 }
 
@@ -84,7 +79,7 @@ void Tunnels::tellStatistics(Request request) const {
 void Tunnels::log(Request request, Reader content) {
     const auto level = content.number<std::int32_t>();
     const std::string user = content.field(65), text = content.field(content.left());
-    if (!mayActFor(*request.client(), user)) return request.finish(accessDenied);
+    if (!mayActFor(*request.client(), user)) return request.finish(kvr::result::accessDenied);
     kvr::log::options().makeMessage(level & 7, "<%s> %s") % user % text;
     request.finish(0);
 }

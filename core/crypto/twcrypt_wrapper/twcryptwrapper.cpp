@@ -10,11 +10,10 @@
 #include "common/keyfile.h"
 #include "common/wipe.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 
 namespace TWCryptWrapper {
 namespace {
-
-constexpr int notInitialised = -1350;
 
 /// What encrypting and decrypting do differently. Steps without a text are not logged.
 struct Direction {
@@ -27,7 +26,7 @@ struct Direction {
 constexpr Direction encryption = {&twcGost15EncryptSimple, "Encode init fail",
                                   "Encode modeset fail",   "Encode set init state fail",
                                   "Encode fail",           "Encrypt: key load error: %s",
-                                  "Encode error %d",       -1351};
+                                  "Encode error %d",       kvr::result::notEncrypted};
 constexpr Direction decryption = {&twcGost15DecryptSimple,
                                   nullptr,
                                   nullptr,
@@ -35,7 +34,7 @@ constexpr Direction decryption = {&twcGost15DecryptSimple,
                                   nullptr,
                                   "Decrypt: key load error: %s",
                                   "Decode error %d",
-                                  -1352};
+                                  kvr::result::notDecrypted};
 
 twcStatus_t logged(twcStatus_t status, const char* text) {
     if (status && text) kvr::log::error(text);
@@ -68,7 +67,7 @@ public:
 
 int convertStored(const Direction& direction, const KvrSecContainer& in, KvrSecContainer& out) {
     const Library library;
-    if (!library.isUp) return notInitialised;
+    if (!library.isUp) return kvr::result::cryptoNotReady;
 
     kvr::Wiped<std::array<std::uint8_t, 32>> keyBytes;
     std::array<std::uint8_t, 16> iv;
@@ -117,7 +116,7 @@ int gost15_decrypt(const unsigned char* in, std::size_t length, genkey_t* key,
 
 int check_and_init_twcrypt() {
     if (twcStatus() != TWC_STATUS_NOT_INITIALISED) return 0;
-    return twcInit() ? notInitialised : 1;
+    return twcInit() ? kvr::result::cryptoNotReady : 1;
 }
 
 }  // namespace TWCryptWrapper

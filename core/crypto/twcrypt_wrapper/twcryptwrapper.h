@@ -20,7 +20,7 @@ int gost15_decrypt(const unsigned char* in, std::size_t length, genkey_t* key,
                    unsigned int blockLength, unsigned char* out);
 
 /// Starts the cipher library when it is not up. 1: it did, and the caller stops it; 0: it was up;
-/// -1350.
+/// result::cryptoNotReady.
 int check_and_init_twcrypt();
 
 }  // namespace TWCryptWrapper

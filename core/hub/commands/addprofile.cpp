@@ -8,6 +8,7 @@
 #include "core/config/config.h"
 #include "core/hub/commands/keyaccess.h"
 #include "core/hub/commands/profilefields.h"
+#include "core/messages/codes.h"
 #include "core/misc.h"
 #include "core/request/entropyseed.h"
 #include "k4proto/import/profile_parts.h"
@@ -25,7 +26,7 @@ int HUI::AddAccountHandler(ParameterBag& bag) {
     user.user = username;
     profile.presentMask |= _Account::User;
 
-    if (profile.name.empty() || username.empty()) return -22;
+    if (profile.name.empty() || username.empty()) return kvr::result::invalidParameters;
     if (const int result = checkTexts(profile.name, connection)) return result;
     if (user.authType == 0) {
         if (bag.isParamExists(Param::CertPath) || bag.isParamExists(Param::CertIndex)) {
@@ -33,7 +34,7 @@ int HUI::AddAccountHandler(ParameterBag& bag) {
             profile.presentMask |= _Account::Cert;
         }
     } else if (user.authType == 1) {
-        if (connection.params.rasVersion == 3) return -22;
+        if (connection.params.rasVersion == 3) return kvr::result::invalidParameters;
         if (const int result = fillSeedInfo(profile)) return result;
     }
 
@@ -68,7 +69,7 @@ int HUI::chooseCertificate(const ParameterBag& bag, std::string& chosen) {
     }
     if (!index.empty()) chosen = index;
     if (key.storageType == -1 || key.containerName.empty()) return 0;
-    return chosen.empty() ? -1205 : std::min(add("", chosen), 0);
+    return chosen.empty() ? kvr::result::certificateNotBound : std::min(add("", chosen), 0);
 }
 
 /// A profile without a certificate has a key container all the same, for the seed that its
@@ -82,18 +83,18 @@ int HUI::fillSeedInfo(_Account& profile) {
     }
     K4MaskedSecContainer<32> key;
     K4MaskedSecContainer<40> seed;
-    if (stored.seed.size() != seed.size()) return -1609;
+    if (stored.seed.size() != seed.size()) return kvr::result::noEntropy;
     seed.assign(stored.seed.data(), stored.seed.size());
     key.assign(kvr::keyfile::text("seed_container_key", 32).data(), 32);
     const K4SecContainer password(kvr::decode64(kvr::keyfile::text("seed_container_password", 44)));
     const auto container = k4proto::profile::seal(k4proto::profile::pkcs15, key, seed, password, 0);
-    if (container.empty()) return -1040;
+    if (container.empty()) return kvr::result::keyNotGenerated;
 
     const std::unique_ptr<KeyStorage> storage(KeyStorage::Open(this, "", "", KeyStorage::SEED_FS));
-    if (!storage) return -1087;
+    if (!storage) return kvr::result::keyStorageNotOpened;
     const int index =
         storage->Add(SecContainer(std::string_view(container.data(), container.size())));
-    if (index < 0) return -1110;
+    if (index < 0) return kvr::result::keyNotSaved;
     CertMetadata place;
     place.add(CertMetadata::KeyStorageType, KeyStorage::SEED_FS);
     place.add(CertMetadata::KeyIndex, index);

@@ -8,6 +8,7 @@
 #include "core/certs/encoding.h"
 #include "core/hub/cfgcommand.h"
 #include "core/hub/hui.h"
+#include "core/messages/codes.h"
 #include "core/users/personals.h"
 #include "core/users/safefile.h"
 
@@ -43,7 +44,8 @@ int HUI::AddCertHandler(ParameterBag& bag) {
     const std::string &path = bag.lastStrValue(Param::CertPath),
                       &user = bag.lastStrValue(Param::User);
     std::string content = bag.lastStrValue(Param::CertContent);
-    if (!kind || (path.empty() && (content.empty() || kind == Kind::Crls))) return -22;
+    if (!kind || (path.empty() && (content.empty() || kind == Kind::Crls)))
+        return kvr::result::invalidParameters;
 
     // The service reads the file, and has a working directory of its own.
     if (kind == Kind::Crls)
@@ -51,7 +53,7 @@ int HUI::AddCertHandler(ParameterBag& bag) {
     if (kind == Kind::CaCerts && !path.empty()) {
         const std::string file = safefile::readRegularFile(path);
         const auto authorities = kvr::authoritiesIn({file.begin(), file.end()});
-        if (authorities.empty()) return -1800;
+        if (authorities.empty()) return kvr::result::noAuthoritiesInFile;
         content = kvr::encode64(
             {reinterpret_cast<const unsigned char*>(authorities.data()), authorities.size()});
     }
@@ -59,7 +61,7 @@ int HUI::AddCertHandler(ParameterBag& bag) {
         return configure({MessageType::AddCaCert, user, content});
 
     auto owner = ownerOf(bag, *kind, *this);
-    if (!owner) return -22;
+    if (!owner) return kvr::result::invalidParameters;
     CertProcessor store(&*owner, *kind);
     return content.empty() ? store.Add(path, "", -1, -1, "", "", "", "")
                            : store.Add(SecContainer(std::string_view(kvr::decode64(content))));
@@ -80,11 +82,11 @@ int HUI::DelCertHandler(ParameterBag& bag) {
         for (const auto& [parameter, filter] : kinds)
             if (id == parameter) filters.emplace_back(filter, value);
     const auto kind = kindOf(bag.lastStrValue(Param::CertKind));
-    if (!kind || filters.empty()) return -22;
+    if (!kind || filters.empty()) return kvr::result::invalidParameters;
 
     if (kind == Kind::Crls || (kind == Kind::CaCerts && !Personals::IsRoot())) {
         CertProcessor store(this, *kind);
-        if (store.fillInfoList(filters) <= 0) return -1039;
+        if (store.fillInfoList(filters) <= 0) return kvr::result::entryNotFound;
         int result = 0;
         for (const int index : store.getFilteredIndicies()) {
             const int answer =
@@ -95,7 +97,7 @@ int HUI::DelCertHandler(ParameterBag& bag) {
         return result;
     }
     auto owner = ownerOf(bag, *kind, *this);
-    return owner ? CertProcessor(&*owner, *kind).Del(filters) : -22;
+    return owner ? CertProcessor(&*owner, *kind).Del(filters) : kvr::result::invalidParameters;
 }
 
 }  // namespace UserInterface

@@ -7,6 +7,7 @@
 #include "core/hub/hui.h"
 #include "core/keys/keystorage.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 
 namespace UserInterface {
@@ -38,13 +39,13 @@ int HUI::ConnectHandler(ParameterBag& bag) {
 
     // Nothing of the last connect may serve this one: a wrong PIN brings a token closer to being
     // locked.
-    if (!keepSecrets(password, pin)) return -1002;
+    if (!keepSecrets(password, pin)) return kvr::result::passwordTooLong;
 
     const Config config = profileStore();
     KvrParamsStruct parameters;
     config.GetParams(parameters);
     _Account profile(name.empty() ? parameters.defAccount : name);
-    if (profile.name.empty() || config.GetAccount(profile) < 0) return -1004;
+    if (profile.name.empty() || config.GetAccount(profile) < 0) return kvr::result::profileNotFound;
 
     const UserConfigStruct& user = profile.userConfig;
     const bool needsPassword = password.empty() && user.password.isEmpty();
@@ -64,7 +65,7 @@ int HUI::ConnectHandler(ParameterBag& bag) {
         const int result = askUserPassword(password, storePassword, user.login, false, false, 0);
         if (result != 0) return result;
     }
-    if (!keepSecrets(password, pin)) return -1002;
+    if (!keepSecrets(password, pin)) return kvr::result::passwordTooLong;
 
     const Message request = Message(MessageType::Connect)
                                 .add(std::uint64_t(username.size()))
@@ -85,7 +86,7 @@ int HUI::ConnectHandler(ParameterBag& bag) {
         answerPassword.store(nullptr);
     };
     forgetAnswer();
-    if (cancelRequested) return -3000;
+    if (cancelRequested) return kvr::result::terminatedByUser;
     const int result = ask(cmdmIssuer, request);
     forgetAnswer();
     return result;
@@ -112,12 +113,12 @@ int HUI::DisconnectHandler(ParameterBag& bag) try {
         _Account profile(target->value);
         if (profileStore().GetAccount(profile) < 0) {
             kvr::log::error("Failed to send disconnect command: Invalid account");
-            return -1004;
+            return kvr::result::profileNotFound;
         }
         if (const int result = findServer(profile, server)) return result;
         if (server.empty()) {
             kvr::log::error("Failed to send disconnect command: Config error");
-            return -1007;
+            return kvr::result::configurationNotRead;
         }
     }
     const int result = ask(cmdmIssuer, disconnectRequest(server, username));
@@ -141,7 +142,7 @@ int HUI::findServer(const _Account& profile, std::string& server) {
             server = session.server;
             return 0;
         }
-    return -1400;
+    return kvr::result::connectionNotFound;
 }
 
 int HUI::StatsHandler(ParameterBag& bag) {

@@ -3,6 +3,7 @@
 
 #include "core/config/config.h"
 #include "core/hub/hui.h"
+#include "core/messages/codes.h"
 
 namespace UserInterface {
 
@@ -66,16 +67,18 @@ int save(Config config, _Account& profile, bool keepConnections) {
 
 int HUI::addConnectionHandler(ParameterBag& bag) {
     _Account profile(bag.getStrValue(Param::Profile));
-    if (profile.name.empty() || profileStore().GetAccount(profile) < 0) return -1006;
+    if (profile.name.empty() || profileStore().GetAccount(profile) < 0)
+        return kvr::result::noSuchProfile;
 
     ConnectionConfigStruct connection;
     connection.isTcp = true;
     connection.proxy = proxyOf(bag);
     apply(bag, connection);
-    if (connection.address.empty()) return -22;
+    if (connection.address.empty()) return kvr::result::invalidParameters;
     connection.name = bag.getStrValue(Param::Name);
     if (connection.name.empty()) connection.name = connection.address;
-    if (find(profile.connections, connection.name) != profile.connections.end()) return -17;
+    if (find(profile.connections, connection.name) != profile.connections.end())
+        return kvr::result::alreadyExists;
 
     profile.connections.insert(place(profile.connections, bag.getIntValue(Param::Position)),
                                connection);
@@ -84,12 +87,13 @@ int HUI::addConnectionHandler(ParameterBag& bag) {
 
 int HUI::modifyConnectionHandler(ParameterBag& bag) {
     _Account profile(bag.getStrValue(Param::Profile));
-    if (profile.name.empty() || profileStore().GetAccount(profile) < 0) return -1006;
+    if (profile.name.empty() || profileStore().GetAccount(profile) < 0)
+        return kvr::result::noSuchProfile;
     const std::string name = bag.getStrValue(Param::Name);
-    if (name.empty()) return -22;
+    if (name.empty()) return kvr::result::invalidParameters;
     Connections& connections = profile.connections;
     const auto connection = find(connections, name);
-    if (connection == connections.end()) return -1400;
+    if (connection == connections.end()) return kvr::result::connectionNotFound;
 
     const bool changed = apply(bag, *connection);
     const int count = static_cast<int>(connections.size());
@@ -101,16 +105,16 @@ int HUI::modifyConnectionHandler(ParameterBag& bag) {
         moved.splice(moved.end(), connections, connection);
         connections.splice(place(connections, to), moved);
     }
-    return changed || moves ? save(profileStore(), profile, false) : -1500;
+    return changed || moves ? save(profileStore(), profile, false) : kvr::result::nothingChanged;
 }
 
 int HUI::delConnectionHandler(ParameterBag& bag) {
     _Account profile(bag.getStrValue(Param::Profile));
     const std::string name = bag.getStrValue(Param::Name);
-    if (profile.name.empty() || name.empty()) return -22;
-    if (profileStore().GetAccount(profile) < 0) return -1006;
+    if (profile.name.empty() || name.empty()) return kvr::result::invalidParameters;
+    if (profileStore().GetAccount(profile) < 0) return kvr::result::noSuchProfile;
     const auto connection = find(profile.connections, name);
-    if (connection == profile.connections.end()) return -1400;
+    if (connection == profile.connections.end()) return kvr::result::connectionNotFound;
     profile.connections.erase(connection);
     return save(profileStore(), profile, true);
 }

@@ -1,6 +1,7 @@
 // Revocation lists and the addresses that users have added for them. Both belong to the machine.
 #include "core/hub/cfgcommand.h"
 #include "core/hub/hui.h"
+#include "core/messages/codes.h"
 
 namespace UserInterface {
 
@@ -11,7 +12,7 @@ int HUI::LoadCrlHandler(ParameterBag& bag) {
     const int result = configure({MessageType::UpdateCrls, username, nullptr});
     if (result != 0 || !bag.isParamExists(Param::AwaitCrls)) return result;
     const int end = cfgsIssuer->WaitFor({MessageType::CrlsLoaded, MessageType::CrlsFailed});
-    return end == MessageType::CrlsLoaded ? 0 : -14;
+    return end == MessageType::CrlsLoaded ? 0 : kvr::result::unknownError;
 }
 
 int HUI::AppendCdpsHandler(ParameterBag& bag) {
@@ -27,7 +28,7 @@ int HUI::RemoveCdpsHandler(ParameterBag& bag) {
         if (id == Param::CdpUrl) addresses.push_back(value);
     for (const auto& [id, value] : bag.numbers)
         if (id == Param::Position) addresses.push_back(value);
-    if (addresses.empty()) return -22;
+    if (addresses.empty()) return kvr::result::invalidParameters;
     return configure({MessageType::RemoveCdps, username, addresses});
 }
 
@@ -35,7 +36,7 @@ int HUI::ModifyCdpsHandler(ParameterBag& bag) {
     auto changes = nlohmann::json::array();
     auto text = bag.strings.begin();
     if (bag.numbers.empty()) {
-        if (bag.strings.size() % 2) return -22;
+        if (bag.strings.size() % 2) return kvr::result::invalidParameters;
         while (text != bag.strings.end()) {
             const std::string& old = text++->value;
             changes.push_back({old, text++->value});
@@ -45,7 +46,7 @@ int HUI::ModifyCdpsHandler(ParameterBag& bag) {
          number != bag.numbers.end() && text != bag.strings.end(); ++number, ++text)
         if (number->id == Param::Position && text->id == Param::CdpUrl)
             changes.push_back({number->value, text->value});
-    if (changes.empty()) return -22;
+    if (changes.empty()) return kvr::result::invalidParameters;
     return configure({MessageType::ModifyCdps, username, changes});
 }
 

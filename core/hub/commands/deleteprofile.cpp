@@ -1,5 +1,6 @@
 #include "core/config/config.h"
 #include "core/hub/hui.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 
 namespace UserInterface {
@@ -8,7 +9,7 @@ int HUI::DelAccountHandler(ParameterBag& bag) {
     std::string name;
     for (const auto& [id, value] : bag.strings)
         if (id == Param::Name || id == Param::Profile) name = value;
-    if (name.empty()) return -22;
+    if (name.empty()) return kvr::result::invalidParameters;
 
     Config config = profileStore();
     KvrParamsStruct parameters;
@@ -17,7 +18,7 @@ int HUI::DelAccountHandler(ParameterBag& bag) {
         if (const int result = chooseDefault(""))
             displayMessage(kvr::messages::titled_error_string(result), 4);
     _Account profile(name);
-    return config.DelAccount(profile) < 0 ? -1006 : 0;
+    return config.DelAccount(profile) < 0 ? kvr::result::noSuchProfile : 0;
 }
 
 }  // namespace UserInterface

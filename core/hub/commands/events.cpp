@@ -3,6 +3,7 @@
 
 #include "core/hub/hui.h"
 #include "core/log/reader.h"
+#include "core/messages/codes.h"
 #include "core/users/personals.h"
 
 namespace UserInterface {
@@ -14,7 +15,7 @@ int HUI::EventsHandler(ParameterBag& bag) {
         if ((id == Param::LogCategory && !filters.addPriority(value)) ||
             (id == Param::LogStart && !filters.setStartTime(value)) ||
             (id == Param::LogEnd && !filters.setEndTime(value)))
-            return -22;
+            return kvr::result::invalidParameters;
     }
     if (filters.user.empty() && !Personals::IsRoot()) filters.user = Personals().Username();
     if (filters.priorities.empty()) filters.priorities = {2, 3, 6};  // critical, error, information

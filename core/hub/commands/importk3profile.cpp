@@ -4,6 +4,7 @@
 
 #include "core/certs/encoding.h"
 #include "core/hub/commands/profileimport.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "core/misc.h"
 #include "core/utf8.h"
@@ -38,8 +39,8 @@ int HUI::importK3ProfileFromJson(const k4proto::profile::ProfileAdaptParams<unsi
                                  ParameterBag& bag, const json& document) try {
     const json* const common = find(document, "common");
     if (!common) {
-        displayMessage(kvr::messages::titled_error_string(1700), 6);
-        return -1300;
+        displayMessage(kvr::messages::titled_error_string(kvr::result::noCommonSection), 6);
+        return kvr::result::profileNotImported;
     }
     std::string name = "ras3_profile_" + getCurTimeStr("%F_%T");
     read(*common, "connection_name", name);
@@ -82,10 +83,12 @@ int HUI::importK3ProfileFromJson(const k4proto::profile::ProfileAdaptParams<unsi
             if (!certificates.empty())  // the gateway's own is the last one
                 import.trustServer(kvr::toContainer(certificates.back()->getDer()));
         }
-    return !hasCertificate ? 1345 : !hasKey ? 1341 : 0;
+    return !hasCertificate ? -kvr::result::importedWithoutCertificate
+           : !hasKey       ? -kvr::result::importedWithoutKey
+                           : 0;
 } catch (const std::exception& error) {
     displayMessage(error.what(), 3);
-    return -1300;
+    return kvr::result::profileNotImported;
 }
 
 }  // namespace UserInterface

@@ -4,6 +4,7 @@
 
 #include "core/certs/encoding.h"
 #include "core/hub/commands/profileimport.h"
+#include "core/messages/codes.h"
 #include "k4proto/import/profile.h"
 #include "k4proto/import/profile_parts.h"
 
@@ -53,7 +54,7 @@ bool readConnections(const json& entries, std::list<ConnectionConfigStruct>& con
 int HUI::importK4ProfileFromJson(const k4proto::profile::ProfileAdaptParams<char>& params,
                                  ParameterBag& bag, const json& document) try {
     const json* const entries = find(document, "profiles");
-    if (!entries) return -1302;
+    if (!entries) return kvr::result::noProfileInFile;
     const json& first = entries->at(0);
     const json* const keys = find(document, "keys");
     const bool hasCertificate = first.contains("cert_uuid");
@@ -88,10 +89,12 @@ int HUI::importK4ProfileFromJson(const k4proto::profile::ProfileAdaptParams<char
         for (const json& server : *servers)
             import.trustServer(
                 SecContainer(std::string_view(server.get_ref<const std::string&>())));
-    return !hasCertificate ? 1345 : !keys ? 1341 : 0;
+    return !hasCertificate ? -kvr::result::importedWithoutCertificate
+           : !keys         ? -kvr::result::importedWithoutKey
+                           : 0;
 } catch (const std::exception& error) {
     displayMessage(error.what(), 3);
-    return -1300;
+    return kvr::result::profileNotImported;
 }
 
 }  // namespace UserInterface

@@ -8,6 +8,7 @@
 #include "core/certs/encoding.h"
 #include "core/hub/commands/keyaccess.h"
 #include "core/hub/commands/profilefile.h"
+#include "core/messages/codes.h"
 #include "core/messages/text.h"
 #include "core/misc.h"
 #include "core/users/safefile.h"
@@ -19,14 +20,14 @@ using kvr::messages::Text;
 
 int HUI::importProfileHandler(ParameterBag& bag) {
     const std::string& path = bag.lastStrValue(Param::ProfileFile);
-    if (path.empty()) return -22;
+    if (path.empty()) return kvr::result::invalidParameters;
     struct stat file;
     if (stat(path.c_str(), &file) != 0) return -2;
     std::string text;
     try {
         text = safefile::readRegularFile(path);
     } catch (const std::system_error&) {
-        return -1300;
+        return kvr::result::profileNotImported;
     }
     std::vector<unsigned char> content(text.begin(), text.end());
     const bool isOlder = k4proto::profile::validatePUConfig(content),
@@ -34,10 +35,10 @@ int HUI::importProfileHandler(ParameterBag& bag) {
                isKnown = isOlder || isPlain || k4proto::profile::validateConfig40(content);
     if (bag.isParamExists(Param::RasVersion)) {
         const int version = bag.getIntValue(Param::RasVersion);
-        if (version != 3 && version != 4) return -1305;
-        if (!isKnown || isOlder != (version == 3)) return -1304;
+        if (version != 3 && version != 4) return kvr::result::unknownFileFormat;
+        if (!isKnown || isOlder != (version == 3)) return kvr::result::invalidProfileFile;
     }
-    if (!isKnown) return -1305;
+    if (!isKnown) return kvr::result::unknownFileFormat;
 
     const auto import = [&](auto profile) {
         if (const int result = profile.open(*this, bag)) return result;
@@ -48,7 +49,7 @@ int HUI::importProfileHandler(ParameterBag& bag) {
             result = importK4ProfileFromJson(profile.params, bag, profile.document);
         const auto& roots = profile.params.rootCerts;
         if (result < 0 || storeAuthorities({roots.begin(), roots.end()})) return result;
-        return result == 0 ? -1344 : result;
+        return result == 0 ? kvr::result::importedWithoutAuthorities : result;
     };
     return isOlder ? import(ProfileFile<unsigned char>(std::move(content), true))
                    : import(ProfileFile<char>(std::move(content), !isPlain));

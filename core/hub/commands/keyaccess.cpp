@@ -3,6 +3,7 @@
 #include "core/certs/certprocessor.h"
 #include "core/certs/encoding.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/misc.h"
 
 namespace UserInterface {
@@ -31,7 +32,7 @@ int KeyAccess::store(Context* user, KeyStorage& storage, const SecContainer& key
     kvr::log::debug("keyindex: %d, keyname: %s") % containerIndex % containerName;
     if (containerIndex < 0) {
         kvr::log::error("Cannot add key into storage");
-        return -1110;
+        return kvr::result::keyNotSaved;
     }
     const int result = bind(user, certificate);
     if (result < 0) storage.Del(containerIndex);

@@ -1,6 +1,7 @@
 #include "core/hub/commands/keyfile.h"
 
 #include "core/keys/olderkey.h"
+#include "core/messages/codes.h"
 #include "k4proto/import/profile.h"
 
 namespace UserInterface {
@@ -33,11 +34,11 @@ int KeyFile::seal(const std::string& password, const std::string& seed, int rasV
             return 0;
         case noMiddleKey:
         case wrongKeyPassword:
-            return -1086;
+            return kvr::result::wrongKeyPassword;
         case notSealed:
-            return -1040;
+            return kvr::result::keyNotGenerated;
         default:
-            return -1900;
+            return kvr::result::invalidKeyFormat;
     }
 }
 

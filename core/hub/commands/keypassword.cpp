@@ -9,6 +9,7 @@
 #include "core/hub/hui.h"
 #include "core/keys/keystorage.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "core/misc.h"
 #include "k4proto/keys/pkey_container.h"
@@ -26,8 +27,6 @@ struct HUI::KeyChange {
 };
 
 namespace {
-
-constexpr unsigned int keySize = 905;  // of a container without its name
 
 /// Whether the bag brings the secret or a profile has it.
 bool isKnown(const ParameterBag& bag, ParameterType id, const KvrPasswd& stored,
@@ -53,16 +52,17 @@ int HUI::updateKeyPasswdHandler(ParameterBag& bag) {
 int HUI::updateKeyPasswd(ParameterBag& bag) {
     const auto profile =
         findProfile(bag.getStrValue(bag.isParamExists(Param::Name) ? Param::Name : Param::Profile));
-    if (!profile) return -1004;
+    if (!profile) return kvr::result::profileNotFound;
     const UserConfigStruct& user = profile->userConfig;
-    if (profile->connection.params.rasVersion != 4 || user.authType != 0) return -1123;
+    if (profile->connection.params.rasVersion != 4 || user.authType != 0)
+        return kvr::result::keyPasswordNotSupported;
     CertMetadata metadata;
-    if (getCertMetaForProfile(*profile, metadata) != 0) return -1120;
+    if (getCertMetaForProfile(*profile, metadata) != 0) return kvr::result::keyInfoNotLoaded;
     KeyChange change{.key = getKeyParamsForProfile(*profile),
                      .storageName = getKeyStorNameForProfile(*profile),
                      .knownPin = user.pin,
                      .knownPassword = user.password};
-    if (metadata.getRecordData(CertMetadata::KeyIndex).empty()) return -1121;
+    if (metadata.getRecordData(CertMetadata::KeyIndex).empty()) return kvr::result::invalidKeyInfo;
     if (const int result = changeKeyPassword(bag, change)) return result;
 
     // A password that was stored is so again: the old one opens nothing any more.
@@ -89,16 +89,16 @@ int HUI::updateKeyPasswdTls(ParameterBag& bag) {
 /// nothing is written.
 int HUI::changeKeyPassword(const ParameterBag& bag, KeyChange& change) {
     const auto& [path, unused, index, type] = change.key;
-    if (type < 0 || index < 0) return -1121;
+    if (type < 0 || index < 0) return kvr::result::invalidKeyInfo;
     change.storePin = bag.isParamExists(Param::StorePin);
     change.storePassword = bag.isParamExists(Param::StorePassword);
     if (KeyStorage::needsPin(type) && !isKnown(bag, Param::Pin, change.knownPin, change.pin))
         if (const int result = askPin(change.pin, change.storePin, change.storageName))
             return result;
     const std::unique_ptr<KeyStorage> storage(KeyStorage::Open(this, path, change.pin, type));
-    if (!storage) return -1087;
+    if (!storage) return kvr::result::keyStorageNotOpened;
     std::string name;
-    storage->TakeNameByIndex(name, index, keySize);
+    storage->TakeNameByIndex(name, index, KeyStorage::newerKeySize);
 
     kvr::WipedText current;
     if (!isKnown(bag, Param::KeyPassword, change.knownPassword, current))
@@ -107,8 +107,9 @@ int HUI::changeKeyPassword(const ParameterBag& bag, KeyChange& change) {
             return result;
     SecContainer bytes;
     const auto container = crypto::createPcks15Container();
-    if (storage->Get(bytes, index, keySize) < 0 || !container->load({bytes.begin(), bytes.end()}))
-        return -1085;
+    if (storage->Get(bytes, index, KeyStorage::newerKeySize) < 0 ||
+        !container->load({bytes.begin(), bytes.end()}))
+        return kvr::result::keyNotLoaded;
     if (!isKnown(bag, Param::NewKeyPassword, {}, change.password))
         if (const int result =
                 askKeyPassword(change.password, change.storePassword, name, true, false, 0, true))
@@ -120,17 +121,20 @@ int HUI::changeKeyPassword(const ParameterBag& bag, KeyChange& change) {
         return result;
     };
     if (change.password == current)
-        return refuse(-1124, kvr::messages::error_new_password_equal_to_current(), 4);
+        return refuse(kvr::result::keyPasswordNotChanged,
+                      kvr::messages::error_new_password_equal_to_current(), 4);
     if (const int weakness = checkPasswordComplexity(change.password))
         return refuse(-weakness, kvr::messages::error_string(weakness), 3);
-    if (change.password.size() > KvrPasswd::capacity) return -1002;  // no connection could use it
+    if (change.password.size() > KvrPasswd::capacity)
+        return kvr::result::passwordTooLong;  // no connection could use it
     const auto error =
         container->changePassword(K4SecContainer(current), K4SecContainer(change.password));
     if (error == crypto::cryptoError::WrongPassword) {
-        kvr::log::error("%s").facility(LOG_LOCAL1) % kvr::messages::titled_error_string(1086);
-        return -1086;
+        kvr::log::error("%s").facility(LOG_LOCAL1) %
+            kvr::messages::titled_error_string(kvr::result::wrongKeyPassword);
+        return kvr::result::wrongKeyPassword;
     }
-    if (error != crypto::cryptoError::NoError) return -1124;
+    if (error != crypto::cryptoError::NoError) return kvr::result::keyPasswordNotChanged;
 
     const auto& sealed = container->getBinary();
     const auto renewed = KeyStorage::makeContainer(

@@ -9,6 +9,7 @@
 #include "core/hub/hui.h"
 #include "core/keys/keystorage.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/text.h"
 
 namespace UserInterface {
@@ -17,11 +18,11 @@ int HUI::ModifyAccountHandler(ParameterBag& bag) {
     const auto named = std::ranges::find_if(bag.strings, [](const StringParameter& entry) {
         return entry.id == Param::Name || entry.id == Param::Profile;
     });
-    if (named == bag.strings.end() || named->value.empty()) return -22;
+    if (named == bag.strings.end() || named->value.empty()) return kvr::result::invalidParameters;
     _Account profile(named->value);
     if (const int result = readFields(bag, profile)) return result;
     const auto stored = findProfile(profile.name);
-    if (!stored) return -1006;
+    if (!stored) return kvr::result::noSuchProfile;
 
     ConnectionConfigStruct& connection = profile.connection;
     UserConfigStruct& user = profile.userConfig;
@@ -46,7 +47,8 @@ int HUI::ModifyAccountHandler(ParameterBag& bag) {
     } else if (user.authType == 1) {
         const std::string& login =
             profile.presentMask & _Account::UserLogin ? user.login : stored->userConfig.login;
-        if (connection.params.rasVersion == 3 || login.empty()) return -22;
+        if (connection.params.rasVersion == 3 || login.empty())
+            return kvr::result::invalidParameters;
         if (!hadLogin) {
             profile.omitMask |= _Account::Cert | _Account::KeyPassword | _Account::KeyPin;
             if (const int result = fillSeedInfo(profile)) return result;
@@ -70,7 +72,7 @@ int HUI::changeCertificate(const ParameterBag& bag, _Account& profile, const _Ac
     std::string& chosen = profile.userConfig.cert;
     const bool brings = bag.isParamExists(Param::CertPath) || bag.isParamExists(Param::CertIndex);
     if (!bag.lastStrValue(Param::CertPath).empty() && bag.lastStrValue(Param::KeyName).empty())
-        return -22;
+        return kvr::result::invalidParameters;
     if (!brings) chosen = stored.userConfig.cert;
     const ProfileKeyParams key = getKeyParamsForProfile(stored);
     if (const int result = chooseCertificate(bag, chosen)) return result;

@@ -5,6 +5,7 @@
 #include "core/hub/commands/sessionparams.h"
 #include "core/hub/hui.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 
 namespace UserInterface {
@@ -23,7 +24,7 @@ int HUI::SetParamHandler(ParameterBag& bag) {
         parameters.defAccount = name->value;
         _Account profile(name->value);
         if (!profile.name.empty()) {
-            if (config.GetAccount(profile) < 0) return -1006;
+            if (config.GetAccount(profile) < 0) return kvr::result::noSuchProfile;
             if (profile.userConfig.authType == 0) passwordKind = _Account::KeyPassword;
             if (profile.userConfig.authType == 1) passwordKind = _Account::UserPassword;
         }
@@ -39,7 +40,7 @@ int HUI::SetParamHandler(ParameterBag& bag) {
                      secrets.userConfig.pin.assign(KvrSecContainer(pin));
     if (!password.empty()) secrets.presentMask |= passwordKind;
     if (!pin.empty()) secrets.presentMask |= _Account::KeyPin;
-    if (!fit) return -1002;
+    if (!fit) return kvr::result::passwordTooLong;
 
     config.SetParams(parameters);
     if (!secrets.name.empty()) storeSecrets(secrets);
@@ -80,7 +81,7 @@ int HUI::ResetParamHandler(ParameterBag&) {
 void HUI::announce(const KvrParamsStruct& parameters) {
     const auto tell = [this](const _session_params& params) {
         const int result = UpdateParameters(params);
-        return result != -1022 && result != -1080;
+        return result != kvr::result::timedOut && result != kvr::result::serviceUnavailable;
     };
     if (!tell(parameters.params)) return;
     std::list<_Account> profiles;

@@ -2,6 +2,7 @@
 
 #include "common/ipaddress.h"
 #include "core/hub/commands/sessionparams.h"
+#include "core/messages/codes.h"
 
 namespace UserInterface {
 
@@ -39,11 +40,12 @@ int readFields(const ParameterBag& bag, _Account& profile) {
         }
         for (const auto& [id, field, value] : secrets) {
             if (id != given.id) continue;
-            if (!value.assign(KvrSecContainer(given.value))) return -1002;
+            if (!value.assign(KvrSecContainer(given.value))) return kvr::result::passwordTooLong;
             if (storesSecrets) profile.presentMask |= field;
         }
         if (given.id == Param::LocalAddress) {
-            if (!kvr::parseIpAddress(given.value, connection.params.localAddress)) return -22;
+            if (!kvr::parseIpAddress(given.value, connection.params.localAddress))
+                return kvr::result::invalidParameters;
             profile.presentMask |= _Account::LocalAddress;
         }
     }
@@ -81,15 +83,15 @@ int checkTexts(const std::string& name, const ConnectionConfigStruct& connection
         int code;
         bool isAddress = false;
     } rows[] = {
-        {name, markup, -1100},
-        {connection.proxy.auth, "\"<>'\\", -1101},
-        {connection.proxy.login, markup, -1102},
-        {connection.proxy.password, markup, -1103},
-        {connection.address, "\"<>' ", -1104, true},
-        {connection.proxy.address, "\"<>' ", -1105, true},
+        {name, markup, kvr::result::forbiddenInProfileName},
+        {connection.proxy.auth, "\"<>'\\", kvr::result::forbiddenInProxyAuth},
+        {connection.proxy.login, markup, kvr::result::forbiddenInProxyLogin},
+        {connection.proxy.password, markup, kvr::result::forbiddenInProxyPassword},
+        {connection.address, "\"<>' ", kvr::result::forbiddenInAddress, true},
+        {connection.proxy.address, "\"<>' ", kvr::result::forbiddenInProxyAddress, true},
     };
     for (const auto& [text, forbidden, code, isAddress] : rows) {
-        if (isAddress && text.size() > longestAddress) return -1099;
+        if (isAddress && text.size() > longestAddress) return kvr::result::addressTooLong;
         if (text.find_first_of(forbidden) != text.npos) return code;
     }
     return 0;

@@ -10,7 +10,7 @@ namespace UserInterface {
 
 /// Sets what the bag brings, and marks it as present; secrets only when they are to be stored. The
 /// name, the certificate and its key are the caller's. 0; -22 for a malformed address of this
-/// machine; -1002 for a password longer than any can be.
+/// machine; passwordTooLong for a password longer than any can be.
 int readFields(const ParameterBag& bag, _Account& profile);
 
 /// 0, or the code of the first text that no profile may have. The name may be a new one.

@@ -1,6 +1,7 @@
 #include "core/hub/commands/profilefile.h"
 
 #include "common/wipe.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "k4proto/certificates/cert.h"
 #include "k4proto/import/profile_parts.h"
@@ -13,7 +14,6 @@ using namespace k4proto::profile;
 namespace {
 
 constexpr unsigned int tries = 5;
-constexpr int refused = -3000, wrongKeyPasswordStatus = -1086, wrongFilePasswordStatus = -1307;
 
 }  // namespace
 
@@ -22,13 +22,13 @@ int HUI::profileDecryptionCodeToStatus(int error) {
         case success:
             return 0;
         case wrongFormat:
-            return -1304;
+            return kvr::result::invalidProfileFile;
         case wrongKeyPassword:
-            return wrongKeyPasswordStatus;
+            return kvr::result::wrongKeyPassword;
         case wrongProfilePassword:
-            return wrongFilePasswordStatus;
+            return kvr::result::tooManyAttempts;
         default:
-            return -1300;
+            return kvr::result::profileNotImported;
     }
 }
 
@@ -37,7 +37,7 @@ int ProfileFile<T>::open(HUI& hub, ParameterBag& bag) {
     if (const int status = isEncrypted_ ? openFile(hub, bag) : read()) return status;
     const auto& certificate = params.userCert;
     if (!certificate.empty() && !crypto::x509Cert().load({certificate.begin(), certificate.end()}))
-        return -1098;
+        return kvr::result::certificateNotLoaded;
     document = nlohmann::json::parse(params.profileJson);
     const nlohmann::json* const owner = isOlder ? find(document, "auth") : &document;
     const bool hasKey = owner && find(*owner, isOlder ? "user_key" : "keys");
@@ -78,13 +78,13 @@ int ProfileFile<T>::openFile(HUI& hub, const ParameterBag& bag) {
             kvr::WipedText typed;
             const int result =
                 hub.askPassword(typed, kvr::messages::enter_config_file_password(), false, true, 0);
-            if (result == refused && !givesUp(hub)) continue;
+            if (result == kvr::result::terminatedByUser && !givesUp(hub)) continue;
             if (result != 0) return result;
             password_ = Secret(std::string_view(typed));
         }
         const int status = read();
-        if (status != wrongFilePasswordStatus || --attempts == 0) return status;
-        if (!triesAgain(hub, attempts)) return refused;
+        if (status != kvr::result::tooManyAttempts || --attempts == 0) return status;
+        if (!triesAgain(hub, attempts)) return kvr::result::terminatedByUser;
         password_ = Secret();
     }
 }
@@ -95,24 +95,25 @@ int ProfileFile<T>::openKey(HUI& hub, ParameterBag& bag) {
     for (unsigned int attempts = tries;;) {
         if (password.empty()) {
             const int result = hub.fillKeyPassParam(bag, params.keyName, attempts);
-            if (result == refused && !givesUp(hub)) continue;
+            if (result == kvr::result::terminatedByUser && !givesUp(hub)) continue;
             if (result != 0) return result;
             password = Secret(std::string_view(bag.getStrValue(Param::KeyPassword)));
         }
         const int status = read(password, {});
         if (status == 0) break;
-        if (status != wrongKeyPasswordStatus || --attempts == 0) return status;
-        if (!isOlder && !triesAgain(hub, attempts)) return refused;
+        if (status != kvr::result::wrongKeyPassword || --attempts == 0) return status;
+        if (!isOlder && !triesAgain(hub, attempts)) return kvr::result::terminatedByUser;
         password = Secret();
     }
 
     for (;;) {
         const int result = hub.fillNewKeyPassParam(bag, params.keyName);
         if (result == 0) break;
-        if (result != refused || givesUp(hub)) return result;
+        if (result != kvr::result::terminatedByUser || givesUp(hub)) return result;
     }
     const std::string& renewed = bag.getStrValue(Param::NewKeyPassword);
-    if (renewed.size() > KvrPasswd::capacity) return -1002;  // no connection could use it
+    if (renewed.size() > KvrPasswd::capacity)
+        return kvr::result::passwordTooLong;  // no connection could use it
     if (isOlder) {
         kvr::WipedText entropy;
         if (const int result = hub.generateEntropy(entropy, 4)) return result;
@@ -123,7 +124,8 @@ int ProfileFile<T>::openKey(HUI& hub, ParameterBag& bag) {
     return 0;
 }
 
-/// After a refused question. Who refuses this one again and again is not there.
+/// After a refused question. Who refuses this one again and again is not
+/// there.
 template <typename T>
 bool ProfileFile<T>::givesUp(HUI& hub) {
     const char* const question = Text(

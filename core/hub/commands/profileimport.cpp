@@ -4,6 +4,7 @@
 #include "core/config/config.h"
 #include "core/hub/commands/keyaccess.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "core/misc.h"
 
@@ -18,12 +19,12 @@ int HUI::ProfileImport::complete(const std::string& name, unsigned int wanted) {
     profile.name = bag_.getStrValue(Param::Name);
     profile.userConfig.user = hub_.username;
     profile.presentMask |= _Account::User | _Account::RasVersion | _Account::AuthType;
-    return profile.name.empty() ? -22 : 0;
+    return profile.name.empty() ? kvr::result::invalidParameters : 0;
 }
 
 int HUI::ProfileImport::take(ParameterType id, KvrPasswd& secret, _Account::Field field) {
     if (!bag_.isParamExists(id)) return 0;
-    if (!secret.assign(KvrSecContainer(bag_.lastStrValue(id)))) return -1002;
+    if (!secret.assign(KvrSecContainer(bag_.lastStrValue(id)))) return kvr::result::passwordTooLong;
     if (bag_.isParamExists(id == Param::Pin ? Param::StorePin : Param::StorePassword))
         profile.presentMask |= field;
     return 0;
@@ -44,9 +45,10 @@ int HUI::ProfileImport::storeIdentity(const SecContainer& certificate, const Sec
         KeyAccess access(bag_, KeyStorage::DEFAULT);
         access.containerName = nameOfKey(keyName);
         kvr::log::debug("keypath: \"%s\", kstype: %d") % access.storagePath % access.storageType;
-        if (access.storageType == KeyStorage::IBUTTON && !hub_.isIButtonReady()) return -1087;
+        if (access.storageType == KeyStorage::IBUTTON && !hub_.isIButtonReady())
+            return kvr::result::keyStorageNotOpened;
         const auto storage = access.open(&hub_);
-        if (!storage) return -1087;
+        if (!storage) return kvr::result::keyStorageNotOpened;
         index = access.store(&hub_, *storage, key, chain);
     }
     profile.userConfig.cert = indexToString(index);
@@ -57,12 +59,12 @@ int HUI::ProfileImport::storeIdentity(const SecContainer& certificate, const Sec
 int HUI::ProfileImport::save() {
     for (;;) {
         const int result = hub_.profileStore().AddAccount(profile);
-        if (result != -17) return result;
+        if (result != kvr::result::alreadyExists) return result;
         hub_.displayMessage(kvr::messages::titled_error_string(result), 6);
         ParameterBag answer;
         if (const int refusal = hub_.fillImportedProfileParams(answer, NameWanted)) return refusal;
         profile.name = answer.getStrValue(Param::Name);
-        if (profile.name.empty()) return -22;
+        if (profile.name.empty()) return kvr::result::invalidParameters;
         bag_.setParam(Param::Name, profile.name);
     }
 }

@@ -5,6 +5,7 @@
 // replaced.
 #include "core/hub/cfgcommand.h"
 #include "core/hub/hui.h"
+#include "core/messages/codes.h"
 #include "core/settings/generalsettings.h"
 #include "core/settings/globalsettings.h"
 #include "core/settings/guisettings.h"
@@ -42,7 +43,7 @@ int HUI::SetGeneralSettingsHandler(ParameterBag& bag) {
     GeneralSettingsData data;
     data.cert_ask_for_adding = false;  // while there is no file
     settings.setData(data);
-    if (settings.load() == LoadResult::Damaged) return -14;
+    if (settings.load() == LoadResult::Damaged) return kvr::result::unknownError;
     data = settings.getData();
     for (const auto& [id, value] : bag.numbers) {
         if (id == Param::KeyWarningDays) data.keys_warning_expiration_days = value;
@@ -59,7 +60,7 @@ int HUI::SetGeneralSettingsHandler(ParameterBag& bag) {
 
 int HUI::SetTlsSettingsHandler(ParameterBag& bag) {
     GlobalSettings settings;
-    if (settings.load() == LoadResult::Damaged) return -14;
+    if (settings.load() == LoadResult::Damaged) return kvr::result::unknownError;
     GlobalSettingsData data = settings.getData();
     for (const auto& [id, value] : bag.numbers) {
         const auto shortValue = static_cast<std::uint16_t>(value);
@@ -89,7 +90,7 @@ int HUI::SetTlsSettingsHandler(ParameterBag& bag) {
 
 int HUI::SetGuiSettingsHandler(ParameterBag& bag) {
     GuiSettings settings(username);
-    if (settings.load() == LoadResult::Damaged) return -14;
+    if (settings.load() == LoadResult::Damaged) return kvr::result::unknownError;
     GuiSettingsData data = settings.getData();
     for (const auto& [id, value] : bag.numbers) {
         if (id == Param::ColorTheme) data.color_theme = value;
@@ -102,7 +103,7 @@ int HUI::SetGuiSettingsHandler(ParameterBag& bag) {
         if (id == Param::GuiUseGrasshopper) data.use_grasshopper = value;
     }
     settings.setData(data);
-    return settings.saveConfig() ? 0 : -14;
+    return settings.saveConfig() ? 0 : kvr::result::unknownError;
 }
 
 }  // namespace UserInterface

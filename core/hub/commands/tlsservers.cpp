@@ -3,20 +3,23 @@
 
 #include "core/hub/hui.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 
 namespace UserInterface {
 
 namespace {
 
 int tell(const std::shared_ptr<CmdIssuer>& issuer, std::int32_t type, const nlohmann::json& data) {
-    if (!issuer) return -1080;
+    if (!issuer) return kvr::result::serviceUnavailable;
     const Message message(type, data.dump());
-    return issuer->Send(message) == static_cast<int>(message.bytes().size()) ? 0 : -22;
+    return issuer->Send(message) == static_cast<int>(message.bytes().size())
+               ? 0
+               : kvr::result::invalidParameters;
 }
 
 int refuse(const char* command, const std::exception& error) {
     kvr::log::error("HUI::%s: Exception: %s") % command % error.what();
-    return -22;
+    return kvr::result::invalidParameters;
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "core/config/config.h"
 #include "core/hub/hui.h"
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/users/personals.h"
 
 namespace UserInterface {
@@ -43,7 +44,7 @@ int HUI::AddServerHandler(ParameterBag& bag) {
         kvr::CertChain chain(this, path, CertStorage::ServerCerts);
         for (const SecContainer& bytes : chain.GetChainContainerList())
             certificates = kvr::readCertificates(kvr::toVector(bytes));
-        if (certificates.empty()) return -1098;
+        if (certificates.empty()) return kvr::result::certificateNotLoaded;
         const KvrDn name = CertProps(*certificates.front()).subject;
         for (const Attribute& attribute : subject) {
             server.*attribute.value = name.*attribute.source;
@@ -51,7 +52,8 @@ int HUI::AddServerHandler(ParameterBag& bag) {
         }
         server.name = server.commonName;
     }
-    if (server.name.empty() || !hasSubject) return path.empty() ? -22 : -1098;
+    if (server.name.empty() || !hasSubject)
+        return path.empty() ? kvr::result::invalidParameters : kvr::result::certificateNotLoaded;
 
     // Root adds it for everybody. A user whose store is broken does not keep the others from it.
     if (Personals::IsRoot())
@@ -67,7 +69,7 @@ int HUI::AddServerHandler(ParameterBag& bag) {
 int HUI::DelServerHandler(ParameterBag& bag) {
     DistinguishedName server;
     server.name = bag.lastStrValue(Param::Name);
-    return server.name.empty() ? -22 : profileStore().DelServer(server);
+    return server.name.empty() ? kvr::result::invalidParameters : profileStore().DelServer(server);
 }
 
 }  // namespace UserInterface

@@ -13,7 +13,7 @@ Picker {
     function begin() {
         storagesModel.importedKeys = true
         var row = 0
-        while (row < storagesModel.rowCount() && isToken(storagesModel.get(row))) ++row
+        while (row < storagesModel.rowCount() && storagesModel.isPinRequired(row)) ++row
         storages.currentIndex = row < storagesModel.rowCount() ? row : -1
         list()
     }
@@ -21,7 +21,7 @@ Picker {
         keys.clear()
         storagesModel.pin = ""  // was for the storage before
         if (storages.currentIndex < 0) return
-        if (isToken(storagesModel.get(storages.currentIndex))) pinDialog.open()
+        if (storagesModel.isPinRequired(storages.currentIndex)) pinDialog.open()
         else show()
     }
     function show() {

@@ -1,5 +1,4 @@
 import QtQuick 2.15
-import StoragesModel 1.0
 import twcomponents 2.0
 import "../Parts"
 
@@ -13,12 +12,6 @@ TWPanel {
     property alias columnTitle: column.title
 
     signal accepted()
-
-    // Cards and tokens tell nothing without a PIN.
-    function isToken(storage) {
-        return [StoragesModel.RUTOKEN, StoragesModel.JACARTA, StoragesModel.ESMART, StoragesModel.RUTOKEN_P11]
-            .includes(storage.kstype)
-    }
 
     panelOpenedWidth: 500
 

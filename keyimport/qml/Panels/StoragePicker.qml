@@ -25,7 +25,7 @@ Picker {
         table.selectionSource.clear()
     }
     onAccepted: {
-        if (isToken(storagesModel.get(table.selectionSource.selection()[0]))) pinDialog.open()
+        if (storagesModel.isPinRequired(table.selectionSource.selection()[0])) pinDialog.open()
         else take()
     }
 

@@ -21,6 +21,7 @@ ListModel {
         clear()
         storages.forEach(storage => append({ text: storage.text, kstype: storage.kstype }))
     }
+    function isPinRequired(row) { return !!storages[row] && storages[row].kstype === StoragesModel.RUTOKEN }
     function get(row, keys) {
         var storage = storages[row]
         if (!storage || keys && storage.kstype === StoragesModel.RUTOKEN && !pin) return {}

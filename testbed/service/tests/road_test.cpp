@@ -1,5 +1,6 @@
 // The main road, from the command that a click sends to the ping that comes back.
 #include "core/keys/keystorage.h"
+#include "core/messages/codes.h"
 #include "core/tests/hub.h"
 #include "testbed/machine/office.h"
 
@@ -35,7 +36,8 @@ TEST_F(HubTest, LeadsToTheOfficeAndBack) {
         EXPECT_THAT(connections(), IsEmpty());
         connect.setParam(Param::Password, "wrong");
         const bool isOfKey = profile != testbed::Office::profiles[0];
-        EXPECT_EQ(front.SendCommand(Command::Connect, connect), isOfKey ? -1086 : -1154);
+        EXPECT_EQ(front.SendCommand(Command::Connect, connect),
+                  isOfKey ? kvr::result::wrongKeyPassword : kvr::result::authenticationFailed);
     }
 }
 

@@ -1,4 +1,5 @@
 // The service as its clients meet it. They are played here byte by byte.
+#include "core/messages/codes.h"
 #include "testbed/service/service.h"
 
 #include <gmock/gmock.h>
@@ -143,11 +144,11 @@ TEST_F(ServiceTest, AnswersEveryRequestOnce) {
     front.send(Ask::Connect, "nonsense");
     EXPECT_THAT(front.answers(), ElementsAre(final(-4)));
     front.send(Ask(199));
-    EXPECT_THAT(front.answers(), ElementsAre(final(-22)));
+    EXPECT_THAT(front.answers(), ElementsAre(final(kvr::result::invalidParameters)));
     front.send(Ask::Connect, connectRequest("ivan", "missing"));
-    EXPECT_THAT(front.answers(), ElementsAre(final(-1004)));
+    EXPECT_THAT(front.answers(), ElementsAre(final(kvr::result::profileNotFound)));
     front.send(Ask::Disconnect, disconnectRequest("ivan"));
-    EXPECT_THAT(front.answers(), ElementsAre(final(-1400)));
+    EXPECT_THAT(front.answers(), ElementsAre(final(kvr::result::connectionNotFound)));
 }
 
 TEST_F(ServiceTest, HearsUsersForThemselvesOnly) {
@@ -216,7 +217,7 @@ TEST_F(ServiceTest, PlaysConnections) {
     front.send(Ask::Connect, request);
     while (front.hear().first != Tell::Progress) continue;
     front.send(Ask::Disconnect, request);
-    EXPECT_EQ(front.answers().back(), final(-3000));
+    EXPECT_EQ(front.answers().back(), final(kvr::result::terminatedByUser));
 }
 
 TEST_F(ServiceTest, ChangesTheMachinesSettings) {
@@ -245,10 +246,11 @@ TEST_F(ServiceTest, ChangesTheMachinesSettings) {
 
     EXPECT_THAT(change(Change::StopCollectingEntropy, nullptr), ElementsAre(final(0)));
     EXPECT_TRUE(std::filesystem::exists("/etc/kvr/rng0"));
-    EXPECT_THAT(change(Change::TlsSettings, {{"port", "seven"}}), ElementsAre(final(-22)));
+    EXPECT_THAT(change(Change::TlsSettings, {{"port", "seven"}}),
+                ElementsAre(final(kvr::result::invalidParameters)));
     const Front front("/tmp/kvrcfgs.soc");
     front.send(Change::TlsSettings, "{");
-    EXPECT_THAT(front.answers(), ElementsAre(final(-22)));
+    EXPECT_THAT(front.answers(), ElementsAre(final(kvr::result::invalidParameters)));
 }
 
 TEST_F(ServiceTest, KeepsAuthoritiesAndRevocationLists) {
@@ -259,7 +261,7 @@ TEST_F(ServiceTest, KeepsAuthoritiesAndRevocationLists) {
     EXPECT_TRUE(exists("/etc/kvr/cert/ca/0000"));
 
     EXPECT_THAT(change(Change::ImportCrl, files / "root.cer"),
-                ElementsAre(Pair(Tell::CrlNotAdded, ""), final(-1213)));
+                ElementsAre(Pair(Tell::CrlNotAdded, ""), final(kvr::result::invalidCrl)));
     EXPECT_THAT(change(Change::ImportCrl, files / "root.crl"),
                 ElementsAre(Pair(Tell::CrlAdded, ""), final(0)));
     EXPECT_TRUE(exists("/etc/kvr/cert/crl/0000"));
@@ -281,7 +283,8 @@ TEST_F(ServiceTest, DownloadsRevocationLists) {
     EXPECT_THAT(change(Change::RemoveCrlPoints, {2}), ElementsAre(final(0)));
     EXPECT_THAT(change(Change::ModifyCrlPoints, pairs(nowhere, elsewhere)), ElementsAre(final(0)));
     EXPECT_THAT(points(), ElementsAre(elsewhere));
-    EXPECT_THAT(change(Change::ModifyCrlPoints, pairs(2, nowhere)), ElementsAre(final(-1039)));
+    EXPECT_THAT(change(Change::ModifyCrlPoints, pairs(2, nowhere)),
+                ElementsAre(final(kvr::result::entryNotFound)));
 
     const Front front("/tmp/kvrcfgs.soc");
     const auto update = [&] {
@@ -390,12 +393,13 @@ TEST_F(TunnelTest, StandsUntilTheUserLeaves) {
 
     const Front other;
     other.send(Ask::Connect, request_);
-    EXPECT_THAT(other.answers(), ElementsAre(Pair(Tell::Warning, _), final(-1034)));
+    EXPECT_THAT(other.answers(),
+                ElementsAre(Pair(Tell::Warning, _), final(kvr::result::connectionFailed)));
     storeProfile("office", 1, "", "root");
     other.send(Ask::Connect, connectRequest("root", "office"));
-    EXPECT_THAT(other.answers(), ElementsAre(final(-1201)));
+    EXPECT_THAT(other.answers(), ElementsAre(final(kvr::result::otherUserConnected)));
     other.send(Ask::Disconnect, disconnectRequest("ivan", "elsewhere"));
-    EXPECT_THAT(other.answers(), ElementsAre(final(-1400)));
+    EXPECT_THAT(other.answers(), ElementsAre(final(kvr::result::connectionNotFound)));
     other.send(Ask::Disconnect, disconnectRequest("ivan", "127.0.0.1"));
     EXPECT_THAT(other.answers(), ElementsAre(final(0)));
     EXPECT_EQ(state(), 0);
@@ -411,12 +415,12 @@ TEST_F(TunnelTest, AsksForAnotherPasswordTwice) {
     front_.send(Ask::UserPassword, "wrong\0"s);
     EXPECT_EQ(next(), question(1));
     front_.send(Ask::UserPassword, "wrong\0"s);
-    EXPECT_EQ(next(), final(-1154));
+    EXPECT_EQ(next(), final(kvr::result::authenticationFailed));
 
     front_.send(Ask::Connect, connectRequest("ivan", "office", "wrong"));
     EXPECT_EQ(next(), question(2));
     front_.send(Ask::NoPassword, request_);
-    EXPECT_EQ(next(), final(-1154));
+    EXPECT_EQ(next(), final(kvr::result::authenticationFailed));
 
     front_.send(Ask::Connect, connectRequest("ivan", "office", "wrong"));
     EXPECT_EQ(next(), question(2));
@@ -435,7 +439,7 @@ TEST_F(TunnelTest, AsksWhetherAStrangeGatewayIsTrusted) {
     front_.send(Ask::Connect, request_);
     EXPECT_EQ(next().first, Tell::TrustQuestion);
     front_.send(Ask::RefuseServer, request_);
-    EXPECT_EQ(next(), final(-1012));
+    EXPECT_EQ(next(), final(kvr::result::invalidGatewayChain));
 
     front_.send(Ask::Connect, request_);
     EXPECT_EQ(next().first, Tell::TrustQuestion);
@@ -461,14 +465,14 @@ TEST_F(TunnelTest, NeedsSomebodyWhoVouchesForGateways) {
         remove_all(entry);
     openGateway({"--user", "ivan:secret"}, "secret");
     front_.send(Ask::Connect, request_);
-    EXPECT_EQ(next(), final(-1088));
+    EXPECT_EQ(next(), final(kvr::result::rootCertificateNotLoaded));
 }
 
 TEST_F(TunnelTest, RefusesARevokedGateway) {
     EXPECT_EQ(change(Change::ImportCrl, files_ / "intermediate.crl").back(), final(0));
     openGateway({"--user", "ivan:secret"}, "secret", "revoked");
     front_.send(Ask::Connect, request_);
-    EXPECT_EQ(next(), final(-1015));
+    EXPECT_EQ(next(), final(kvr::result::gatewayCertificateRevoked));
 }
 
 TEST_F(TunnelTest, AsksForANewKeyPasswordWhenTheOldOneIsOver) {
@@ -508,7 +512,9 @@ TEST_F(TunnelTest, HandsOnOneTimePasswords) {
         std::string answer;
         std::int32_t result;
         bool wrong;
-    } cases[] = {{"123456\0"s, 0, false}, {"000000\0"s, -1154, true}, {"\0"s, -3000, false}};
+    } cases[] = {{"123456\0"s, 0, false},
+                 {"000000\0"s, kvr::result::authenticationFailed, true},
+                 {"\0"s, kvr::result::terminatedByUser, false}};
     for (const auto& [answer, result, wrong] : cases) {
         SCOPED_TRACE(answer);
         front_.send(Ask::Connect, request_);
@@ -528,7 +534,7 @@ TEST_F(TunnelTest, IsCalledOffByACopyOfTheRequest) {
     front_.send(Ask::Connect, request_);
     while (front_.hear().first != Tell::Progress) continue;
     for (int copies = 0; copies < 2; ++copies) front_.send(Ask::Disconnect, request_);
-    EXPECT_EQ(next(), final(-3000));
+    EXPECT_EQ(next(), final(kvr::result::terminatedByUser));
     EXPECT_EQ(state(), 0);
 }
 
