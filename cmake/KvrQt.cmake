@@ -24,7 +24,7 @@ endfunction()
 
 # kvr_translations(variable deliverable sources...): translations/*.ts as a Qt resource under
 # /translations, for the texts that files in the source folders mark with qsTr() or tr(). After adding
-# one, build the target update_DELIVERABLE_translations and complete the files: a test wants them whole.
+# one, build the target update_translations and complete the files: a test wants them whole.
 # English, the language of the sources, needs none.
 function(kvr_translations variable deliverable)
     set(folder ${CMAKE_CURRENT_SOURCE_DIR}/translations)
@@ -44,6 +44,7 @@ function(kvr_translations variable deliverable)
     set(update lupdate -silent -locations none -no-obsolete -I ${PROJECT_SOURCE_DIR} ${ARGN} -ts)
     add_custom_target(update_${deliverable}_translations
         COMMAND ${update} ${catalogues} WORKING_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR} VERBATIM)
+    add_dependencies(update_translations update_${deliverable}_translations)  # of core/po
     add_test(NAME ${deliverable}.translations WORKING_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR}
         COMMAND ${PROJECT_SOURCE_DIR}/cmake/translated "${catalogues}" ${update})
 endfunction()
