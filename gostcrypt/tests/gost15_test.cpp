@@ -3,6 +3,7 @@
 
 #include "gostcrypt/crypto/calls.h"
 #include "gostcrypt/crypto/cipher/kuznyechik.h"
+#include "gostcrypt/crypto/cipher/macs.h"
 #include "gostcrypt/lib/selftest.h"
 #include "testbed/vectors.h"
 
@@ -170,6 +171,32 @@ TEST(Gost15, EmptyMessageHasAMac) {
     EXPECT_EQ(twcGost15MACSimple(context.get(), key, block.data(), block.size()), TWC_STATUS_OK);
     EXPECT_EQ(twcGost15MACGetValue(context.get(), key, same.data()), TWC_STATUS_OK);
     EXPECT_EQ(hex(empty), hex(same));
+}
+
+TEST(Gost15, MacsSideBySideAreThoseOfTheMessages) {
+    Bytes data(4100);
+    for (std::size_t i = 0; i < data.size(); ++i)
+        data[i] = static_cast<std::uint8_t>(i * 37 ^ i >> 8);
+    const std::span all(data);
+    const auto key = all.first<32>();
+    Key secret(Bytes(key.begin(), key.end()));
+    for (const std::uint32_t n : {8, 16}) {
+        Context context(n, TWC_MODE_MAC);
+        for (const std::vector<std::size_t>& lengths : std::vector<std::vector<std::size_t>>{
+                 {}, {0}, {5, 0, 16, 3999, 8, 32, 31, 33}, std::vector<std::size_t>(37, 100)}) {
+            std::vector<std::span<const std::uint8_t>> messages;
+            for (const std::size_t length : lengths)
+                messages.push_back(all.subspan(messages.size(), length));
+            std::vector<twc::MacValue> macs(messages.size());
+            twc::makeMacs(n, key, messages, macs.data());
+            for (std::size_t i = 0; i < messages.size(); ++i) {
+                twc::MacValue expected{};
+                twcGost15MACSimple(context.get(), secret, messages[i].data(), messages[i].size());
+                twcGost15MACGetValue(context.get(), secret, expected.data());
+                EXPECT_EQ(hex(macs[i]), hex(expected)) << n << ' ' << i;
+            }
+        }
+    }
 }
 
 class Gost15Refusals : public testing::Test {

@@ -4,21 +4,12 @@
 
 #include "gostcrypt/crypto/cipher/acpkm.h"
 #include "gostcrypt/crypto/cipher/gost15_context.h"
-#include "gostcrypt/lib/util.h"
 
 using namespace twc;
 
 namespace {
 
 using Block = kvr::Wiped<std::array<std::uint8_t, 16>>;
-
-/// Multiplies a closing value by x in the field of the block's length.
-void twice(Block& value, std::size_t length) {
-    const std::uint8_t reduction = length == Kuznyechik::blockLength ? 0x87 : 0x1B;
-    const bool carry = value[0] & 0x80;
-    bit_shift_left(value.data(), length);
-    if (carry) value[length - 1] ^= reduction;
-}
 
 /// The running MAC under the key of one call.
 class Mac {
@@ -53,10 +44,10 @@ public:
         blocksUnderThisKey();
         if (!sections) {
             cipher.encrypt(closing.data(), closing.data(), 1);
-            twice(closing, n);
+            modes::twice(closing.data(), n);
         }
         if (!complete) {
-            twice(closing, n);
+            modes::twice(closing.data(), n);
             context.tail[context.tail_length] = 0x80;
             std::fill(context.tail + context.tail_length + 1, context.tail + n, 0);
         }

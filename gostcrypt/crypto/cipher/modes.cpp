@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "gostcrypt/lib/util.h"
+
 namespace twc::modes {
 namespace {
 
@@ -140,6 +142,13 @@ void cbcMac(const BlockCipher& cipher, std::uint8_t* mac, const std::uint8_t* da
         exclusiveOr(mac, mac, data, n);
         cipher.encrypt(mac, mac, 1);
     }
+}
+
+void twice(std::uint8_t* block, std::size_t length) {
+    const std::uint8_t reduction = length == Kuznyechik::blockLength ? 0x87 : 0x1B;
+    const bool carry = block[0] & 0x80;
+    bit_shift_left(block, length);
+    if (carry) block[length - 1] ^= reduction;
 }
 
 }  // namespace twc::modes

@@ -31,6 +31,9 @@ void cbcDecrypt(const BlockCipher& cipher, Register iv, const std::uint8_t* in, 
 void cbcMac(const BlockCipher& cipher, std::uint8_t* mac, const std::uint8_t* data,
             std::size_t blocks);
 
+/// Multiplies a block by x in the field of its length, which gives the values that close a MAC.
+void twice(std::uint8_t* block, std::size_t length);
+
 inline void exclusiveOr(std::uint8_t* out, const std::uint8_t* a, const std::uint8_t* b,
                         std::size_t length) {
     for (; length >= 8; length -= 8, a += 8, b += 8, out += 8) {
