@@ -4,10 +4,10 @@
 
 #include <algorithm>
 #include <mutex>
-#include <nlohmann/json.hpp>
 #include <utility>
 #include <vector>
 
+#include "common/json.h"
 #include "k4proto/keys/platform.h"
 #include "k4proto/log.h"
 
@@ -102,7 +102,7 @@ bool IpConfig::fromJsonString(const std::string& text) {
     trustNets_.clear();
     details_->protectedRanges.clear();
     try {
-        const json document = json::parse(text);
+        const json document = kvr::parseJson(text);
         mask_ = number(document.at("mask"));
         clientAddress_ = document.at("clientAddress").get<std::string>();
         serverAddress_ = document.at("serverAddress").get<std::string>();

@@ -6,6 +6,7 @@
 
 #include "common/base64.h"
 #include "common/hex.h"
+#include "common/json.h"
 #include "k4proto/certificates/p7b.h"
 #include "k4proto/import/profile.h"
 #include "k4proto/import/profile_parts.h"
@@ -80,7 +81,7 @@ int readProfile(const Bytes& file, const K4SecContainer& password, Params& param
     const auto text = decrypt(file, password);
     if (!text) return wrongProfilePassword;
     try {
-        const json document = json::parse(*text);
+        const json document = kvr::parseJson(*text);
         Params found = params;
         found.profileJson = *text;
         if (const json* auth = find(document, "auth"))

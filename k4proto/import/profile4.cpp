@@ -4,6 +4,7 @@
 
 #include "common/base64.h"
 #include "common/hex.h"
+#include "common/json.h"
 #include "common/wipe.h"
 #include "k4proto/certificates/p7b.h"
 #include "k4proto/import/profile.h"
@@ -55,7 +56,7 @@ int readCertificates(const json& document, Params& params) {
 /// Hands the parsed document and a copy of the record to `read`, and the copy back after a success.
 template <typename Read>
 int readDocument(const Bytes& text, Params& params, Read read) try {
-    const json document = json::parse(text);
+    const json document = kvr::parseJson(text);
     Params found = params;
     if (const int error = read(document, found)) return error;
     found.profileJson.assign(text.begin(), text.end());
@@ -80,7 +81,7 @@ bool validateConfig40(const Bytes& file) {
 }
 
 bool validateMKConfig(const Bytes& file) try {
-    const auto version = json::parse(file).at("version").get<double>();
+    const auto version = kvr::parseJson(file).at("version").get<double>();
     log::info("validateMKConfig version {} ", version);
     return true;
 } catch (const std::exception& error) {

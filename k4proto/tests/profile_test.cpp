@@ -323,22 +323,19 @@ TEST_F(ImportTest, SlashesMayBeEscapedTwice) {
 
 TEST_F(ImportTest, HostileDocumentsAreRefusedAndNotLogged) {
     const std::string deep(200'000, '['), shut(200'000, ']');
-    const struct {
-        std::string text;
-        int error;
-    } cases[] = {
-        {deep, wrongFormat},
-        {deep + shut, success},  // a document without any known member
-        {R"({"keys":)" + deep + shut + "}", wrongFormat},
-        {R"({"version":1e999})", wrongFormat},
-        {R"({"version":)" + std::string(100'000, '9') + "}", wrongFormat},
-        {documentV4 + " 5", wrongFormat},
-        {R"({"keys":[{"seed":"c2VjcmV0)", wrongFormat},
+    const std::string texts[] = {
+        deep,
+        deep + shut,
+        R"({"keys":)" + deep + shut + "}",
+        R"({"version":1e999})",
+        R"({"version":)" + std::string(100'000, '9') + "}",
+        documentV4 + " 5",
+        R"({"keys":[{"seed":"c2VjcmV0)",
     };
-    for (const auto& [text, error] : cases) {
+    for (const auto& text : texts) {
         ProfileAdaptParams<char> params;
-        EXPECT_EQ(decryptRasProfileV4(bytesOf(text), key, none, params), error);
-        EXPECT_EQ(validateMKConfig(bytesOf(text)), false);
+        EXPECT_EQ(decryptRasProfileV4(bytesOf(text), key, none, params), wrongFormat);
+        EXPECT_FALSE(validateMKConfig(bytesOf(text)));
     }
     for (const auto& line : lines) {
         EXPECT_LT(line.size(), 300u);
