@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <boost/algorithm/hex.hpp>
-#include <charconv>
 #include <optional>
 
 #include "core/certs/authorities.h"
@@ -40,10 +39,8 @@ bool isUsedByProfile(const Config& config, int index) {
     std::list<_Account> profiles;
     config.ListAccounts(profiles);
     return std::ranges::any_of(profiles, [&](const _Account& profile) {
-        const std::string& text = profile.userConfig.cert;
-        int used;
-        const auto read = std::from_chars(text.data(), text.data() + text.size(), used, 16);
-        return profile.userConfig.authType == 0 && read.ec == std::errc() && used == index;
+        const UserConfigStruct& user = profile.userConfig;
+        return user.authType == 0 && user.certificateIndex() == index;
     });
 }
 

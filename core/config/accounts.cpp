@@ -236,7 +236,8 @@ int Config::ModifyAccount(_Account& account, const std::string& newName, bool ke
     XML xml = change();
     XMLTag* tag = find(xml.root, account.name);
     if (!tag) return kvr::result::noSuchProfile;
-    if (!newName.empty() && find(xml.root, newName)) return kvr::result::alreadyExists;
+    const XMLTag* const other = newName.empty() ? nullptr : find(xml.root, newName);
+    if (other && other != tag) return kvr::result::alreadyExists;
 
     _Account stored(*tag->TextOf("NAME"));
     reset(stored, {});
@@ -271,6 +272,23 @@ int Config::ForgetSecrets(_Account& account) {
     account.presentMask = 0;
     account.omitMask = _Account::secrets;
     return ModifyAccount(account, "", false);
+}
+
+void Config::ForgetSecrets(int certificate, std::uint32_t which) {
+    XML xml = change();
+    bool any = false;
+    for (XMLTag* section : xml.root.FindTag("ACCOUNTS"))
+        for (XMLTag* tag : section->FindTag("ACCOUNT")) {
+            _Account account;
+            readAccount(*tag, account);
+            if (account.userConfig.certificateIndex() != certificate) continue;
+            for (const auto& [bit, field, undefined] : accountFields(account)) {
+                if (!(bit & account.presentMask & which)) continue;
+                for (const XMLTag* secret : tag->FindTag(field.element)) tag->Del(secret);
+                any = true;
+            }
+        }
+    if (any) store(xml);
 }
 
 void Config::ListAccounts(std::list<_Account>& accounts) const {

@@ -40,6 +40,10 @@ XML Config::change() const {
     return xml;
 }
 
+bool Config::IsDamaged() const {
+    return load().IsDamaged();
+}
+
 void Config::store(XML& xml) {
     xml.Store(0600);  // proxy passwords are in plain text
 }

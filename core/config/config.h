@@ -41,6 +41,11 @@ public:
     explicit Config(std::string path) : cfgPath_(std::move(path)) {}
     void cfgInit(std::string path) { cfgPath_ = std::move(path); }
 
+    const std::string& Path() const { return cfgPath_; }
+    /// Whether the file holds more than can be read of it. Nothing is stored then: it would replace
+    /// what somebody may still mend.
+    bool IsDamaged() const;
+
     // Profiles
     int AddAccount(const _Account& account);  // -17: the name is taken
     /// The certificate of the deleted profile goes into the record.
@@ -57,6 +62,10 @@ public:
     /// Removes the password and the PIN that a stored profile keeps, also when they cannot be
     /// decrypted now.
     int ForgetSecrets(_Account& account);
+    /// Removes these of _Account::secrets from all profiles with a certificate. Its key has moved,
+    /// or its token refuses the PIN: each try with a wrong one brings a token closer to being
+    /// locked.
+    void ForgetSecrets(int certificate, std::uint32_t which);
 
     // Global parameters
     int GetParams(KvrParamsStruct& params) const;   // 0; fields without a stored value stay

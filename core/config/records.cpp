@@ -1,6 +1,7 @@
 #include "core/config/records.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 
 ServerAddress& ServerAddress::operator=(std::string_view text) {
@@ -17,4 +18,10 @@ void ConnectionConfigStruct::setConnTypeFromStr(std::string& text) {
     for (char& c : text)
         if (c >= 'a' && c <= 'z') c = static_cast<char>(c - 'a' + 'A');
     isTcp = text == "TCP" || text == "3.7 TCP";
+}
+
+int UserConfigStruct::certificateIndex() const {
+    char* end;
+    const auto index = static_cast<int>(std::strtoul(cert.c_str(), &end, 16));
+    return end == cert.c_str() ? -1 : index;
 }

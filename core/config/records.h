@@ -65,7 +65,7 @@ struct KVR_API ConnectionConfigStruct {
     std::string connTypeToStr() const { return isTcp ? "TCP" : "UDP"; }
 };
 
-struct UserConfigStruct {
+struct KVR_API UserConfigStruct {
     std::string user;    // the local account that made the profile
     std::string cert;    // number in the store of user certificates, in hexadecimal
     std::string login;   // for authentication by login and password
@@ -73,6 +73,9 @@ struct UserConfigStruct {
     KvrPasswd pin;       // of the key container's token
     std::string keyMeta;
     std::uint32_t authType = 0;  // 0: certificate, 1: login and password
+
+    /// What `cert` says; -1 when it names none.
+    int certificateIndex() const;
 };
 
 /// A profile.

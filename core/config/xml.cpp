@@ -44,10 +44,12 @@ public:
         at = begin;
         while (at < end && depth < maxDepth) {
             XMLTag child;
-            if (parse(at, end, child, depth + 1) && !child.value.empty())
+            if (parse(at, end, child, depth + 1) &&
+                !(child.value.empty() && child.children.empty()))
                 tag.children.push_back(std::move(child));
         }
-        tag.value = text_.substr(begin, end - begin);
+        // With a copy at each level, nested elements would take many times the room of their file.
+        if (tag.children.empty()) tag.value = text_.substr(begin, end - begin);
         at = end + name->size() + 3;
         return true;
     }

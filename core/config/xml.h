@@ -19,7 +19,7 @@
 
 struct XMLTag {
     std::string name;
-    std::string value;  // the text; of no account while there are children
+    std::string value;  // the text; empty or of no account while there are children
     std::list<XMLTag> children;
 
     XMLTag() = default;
@@ -55,6 +55,7 @@ public:
     void Lock();
     void Load();
     void Store(std::optional<mode_t> mode = {});  // the file's mode stays as it is unless given
+    bool IsDamaged() const { return damaged_; }
 
 private:
     /// An open file with a lock on it.

@@ -2,7 +2,6 @@
 //
 // Nothing here fails: what cannot be read counts as not there. The service's questions are answered
 // from here, too.
-#include <cstdlib>
 #include <memory>
 #include <stdexcept>
 
@@ -31,14 +30,6 @@ std::string text(const SecContainer& value) {
     return {value.begin(), value.end()};
 }
 
-/// The profile's certificate in the store of user certificates; negative: there is none.
-int certificateIndex(const _Account& profile) {
-    const char* const cert = profile.userConfig.cert.c_str();
-    char* end;
-    const auto index = static_cast<int>(std::strtoul(cert, &end, 16));
-    return end == cert ? -1 : index;
-}
-
 }  // namespace
 
 std::optional<_Account> HUI::findProfile(const std::string& name) const try {
@@ -50,7 +41,7 @@ std::optional<_Account> HUI::findProfile(const std::string& name) const try {
 }
 
 int HUI::getCertMetaForProfile(const _Account& profile, CertMetadata& metadata) {
-    const int index = certificateIndex(profile);
+    const int index = profile.userConfig.certificateIndex();
     if (index < 0) return kvr::result::keyInfoNotLoaded;
     const std::unique_ptr<CertStorage> store(CertStorage::Open(this, CertStorage::UserCerts));
     return store && store->GetMeta(metadata, index) == 0 ? 0 : kvr::result::keyInfoNotLoaded;
@@ -176,7 +167,7 @@ int HUI::getProfileStatus(const _Account& profile) {
     if (user.authType == 1) return user.login.empty() ? kvr::result::noLogin : 0;
     if (user.authType != 0) return kvr::result::invalidValue;
 
-    const int index = certificateIndex(profile);
+    const int index = user.certificateIndex();
     if (index < 0) return kvr::result::certificateNotBound;
     CertProcessor certificates(this, CertStorage::UserCerts);
     if (const int result =

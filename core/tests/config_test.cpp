@@ -321,11 +321,41 @@ TEST_F(ConfigTest, AModifiedProfileJoinsItsNewGatewayToTheList) {
     EXPECT_EQ(get("new").connections.size(), 3u);
 
     const std::string before = read();
-    EXPECT_EQ(config.ModifyAccount(change, "new", false), kvr::result::alreadyExists);
     EXPECT_EQ(config.ModifyAccount(change, "old", false), kvr::result::alreadyExists);
     _Account missing("none");
     EXPECT_EQ(config.ModifyAccount(missing, "", false), kvr::result::noSuchProfile);
     EXPECT_EQ(read(), before);
+    EXPECT_EQ(config.ModifyAccount(change, "new", false), 0);  // its own name
+}
+
+TEST_F(ConfigTest, ProfilesForgetTheSecretsOfAKeyThatMoved) {
+    write(twoProfiles);
+    _Account same("same");
+    same.userConfig.cert = "A1";
+    same.userConfig.pin = password("1234");
+    same.presentMask = _Account::Cert | _Account::KeyPin;
+    ASSERT_EQ(config.AddAccount(same), 0);
+
+    const std::string before = read();
+    config.ForgetSecrets(0xa2, _Account::secrets);
+    EXPECT_EQ(read(), before);
+    config.ForgetSecrets(0xa1, _Account::KeyPin);
+    EXPECT_EQ(get("new").presentMask & _Account::secrets, _Account::KeyPassword);
+    EXPECT_EQ(get("same").presentMask & _Account::secrets, 0u);
+    config.ForgetSecrets(0xa1, _Account::secrets);
+    EXPECT_EQ(get("new").presentMask & _Account::secrets, 0u);
+    EXPECT_EQ(names(), "old;new;same;");
+}
+
+TEST_F(ConfigTest, ADamagedStoreIsToldFromAnEmptyOne) {
+    for (const auto& [text, isDamaged] : {std::pair<std::string, bool>("", false),
+                                          {"<R></R>", false},
+                                          {twoProfiles, false},
+                                          {twoProfiles.substr(1), true},
+                                          {twoProfiles.substr(0, 900), true}}) {
+        write(text);
+        EXPECT_EQ(config.IsDamaged(), isDamaged) << text;
+    }
 }
 
 TEST_F(ConfigTest, DeletingAProfileNamesItsCertificate) {

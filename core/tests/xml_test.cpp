@@ -59,6 +59,15 @@ TEST(XmlTag, SurvivesAnyDepth) {
     }
     const std::string text = begin + "x" + end;
     EXPECT_NE(stored(text).find("<29999>x</29999>"), std::string::npos);
+
+    // Not a copy at each level
+    XMLTag root;
+    ASSERT_TRUE(root.Load(text));
+    std::size_t held = 0;
+    for (const XMLTag* tag = &root; tag;
+         tag = tag->children.empty() ? nullptr : &tag->children.front())
+        held += tag->value.size();
+    EXPECT_LT(held, text.size());
 }
 
 TEST(XmlTag, ATextFullOfBeginningsTakesNoTime) {
