@@ -28,6 +28,7 @@ bool refuse(const std::string& reason) {
 /// Whether the field takes the answer, which is not empty. Otherwise the user learns why.
 bool check(const std::string& prompt, const std::string& value, RequestFieldType type,
            int maxLength, bool exactLength) {
+    if (!utf8::is_valid(value)) return refuse(messages::field_invalid());
     if (type == RequestFieldType::EMAIL) {
         try {
             return validation::Email().check(value);
@@ -36,7 +37,6 @@ bool check(const std::string& prompt, const std::string& value, RequestFieldType
             return false;
         }
     }
-    if (!utf8::is_valid(value)) return refuse(messages::field_invalid());
     const auto length = utf8::distance(value.begin(), value.end());
     if (exactLength && length != maxLength)
         return refuse(messages::error_value_size_not_equal(maxLength));

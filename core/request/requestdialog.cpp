@@ -1,3 +1,5 @@
+#include <sys/stat.h>
+
 #include <boost/algorithm/string/case_conv.hpp>
 #include <cstdint>
 #include <iostream>
@@ -127,6 +129,12 @@ bool askKeyPassword(std::string& password) {
     }
 }
 
+/// Also for a file that this process may not read.
+bool exists(const std::string& path) {
+    struct stat file;
+    return lstat(path.c_str(), &file) == 0;
+}
+
 /// Reports on the terminal, and remembers what went wrong.
 class DialogProcessor : public GenReqProcessorV4 {
 public:
@@ -223,18 +231,22 @@ int GenRequest::generateInteractive() {
         data.pemForm = answer.empty() || answer == "p" || answer == "pem";
     } while (!data.pemForm && answer != "d" && answer != "der");
     std::string& file = data.requestFileName;
-    if (!inputField(messages::request_save_to(), file, true, NON_REQUEST, 200))
-        return kvr::result::terminatedByUser;
+    for (;;) {
+        if (!inputField(messages::request_save_to(), file, true, NON_REQUEST, 200))
+            return kvr::result::terminatedByUser;
+        if (!file.starts_with('/')) file.insert(0, Personals::HomeDir("") + "/");
+        if (file.ends_with(".req")) file.resize(file.size() - 4);
+        data.printableFormName = file + ".html";
+        file += ".req";
+        // In place of another request, it would make that one's key worthless.
+        if (!exists(file) && !exists(data.printableFormName)) break;
+        std::cout << messages::titled_error_string(kvr::result::alreadyExists) << std::endl;
+    }
     if (!input(messages::request_printable_form())) return kvr::result::terminatedByUser;
     data.printableForm = answer == "y" || answer == "yes";
 
     data.ksType = GetKeyStorage(data.ksPath, data.rutokenPin, false);
     if (data.ksType < 0) return data.ksType;
-
-    if (!file.starts_with('/')) file.insert(0, Personals::HomeDir("") + "/");
-    if (file.ends_with(".req")) file.resize(file.size() - 4);
-    data.printableFormName = file + ".html";
-    file += ".req";
 
     if (!askKeyPassword(data.keyPassword)) return kvr::result::terminatedByUser;
     std::string name = data.commonName;

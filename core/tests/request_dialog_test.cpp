@@ -35,6 +35,10 @@ protected:
         return -GenRequest(&context).generateInteractive();
     }
     static int holdAsIvan() { return setgid(ivan) || setuid(ivan) ? -1 : hold(); }
+    void SetUp() override {
+        OwnMachine::SetUp();
+        if (!IsSkipped()) testbed::run("rm -f /home/ivan/paper.*; touch /home/ivan/sent.req");
+    }
 };
 
 /// Up to the collection of entropy.
@@ -61,7 +65,8 @@ const Script everyQuestion = {
     {"Address: ", ""},
     {"E-mail address: ", "anna"},
     {"The E-mail address argument value 'anna' is invalid", nullptr},
-    {"E-mail address: ", "anna@example.ru"},
+    {"E-mail address: ", "\xe1\xed\xed\xe1@example.ru"},  // not in UTF-8
+    {"Field contains invalid characters\r\nE-mail address: ", "anna@example.ru"},
     {"INN: ", ""},
     {"SNILS: ", "1234567890"},
     {"Incorrect symbols count (required 11)\r\nSNILS: ", "12345678901"},
@@ -83,7 +88,8 @@ const Script everyQuestion = {
     {"purpose OIDs? (y / n (default)): ", "n"},
     {"1 - KC1 (default), 2 - KC2, 3 - KC3: ", "2"},
     {"d - DER / p - PEM (default)): ", ""},
-    {"filename (.req): ", "paper"},
+    {"filename (.req): ", "sent.req"},
+    {"Error: Already exists\r\nEnter a certificate request filename (.req): ", "paper"},
     {"printable form for the certificate request? y / n (default): ", "Y"},
     {"Refresh - 0\r\nSystem - 1\r\nSelect a key storage: ", "0"},
     {"Refresh - 0\r\nSystem - 1\r\nSelect a key storage: ", "1"},
