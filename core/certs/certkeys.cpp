@@ -7,9 +7,11 @@
 #include "core/certs/certchain.h"
 #include "core/certs/certprocessor.h"
 #include "core/certs/encoding.h"
+#include "core/config/config.h"
 #include "core/keys/keystorage.h"
 #include "core/log/log.h"
 #include "core/messages/codes.h"
+#include "core/users/personals.h"
 #include "k3crypto/auth/cert.h"
 #include "k3crypto/keyfactory.h"
 #include "k4proto/tls/cred_provider.h"
@@ -35,34 +37,45 @@ bool openPkcs15(const KvrSecContainer& container, const std::string& password,
     const auto bytes = toVector(container);
     std::vector<char> secret(password.begin(), password.end());
     const auto error = crypto::checkPkeyPasswordNoMac(toVector(certificate), bytes, secret);
-    if (error == crypto::cryptoError::NoError) {
+    if (error == crypto::cryptoError::NoError && keyIndex >= 0) {
         int days = 0;
         const auto status = KeyStorage::getPasswdExpStatus(bytes, secret, days);
         KeyStorage::MsgKeyPasswdStatusToLog(status, days, keyIndex);
-    } else {
+    } else if (error != crypto::cryptoError::NoError) {
         log::debug("Failed to check pkey: %d") % static_cast<int>(error);
     }
     wipe(secret.data(), secret.size());
     return error == crypto::cryptoError::NoError;
 }
 
-/// 0 when the password opens the key and the key is the certificate's.
-int check(const KvrSecContainer& container, const std::string& password,
-          const SecContainer& certificate, int keyIndex) {
-    if (container.size() == KeyStorage::newerKeySize)
-        return openPkcs15(container, password, certificate, keyIndex)
-                   ? 0
-                   : kvr::result::wrongKeyPassword;
-    KeyFactory::PrivateKey key;
-    if (!openOlder(container, password, key)) return kvr::result::wrongKeyPassword;
-    crypto::x509Cert parsed;
-    if (!parsed.load(toVector(certificate))) return kvr::result::keyOfAnotherCertificate;
-    return Cert(toContainer(parsed.getDer())).Check(key.body()) == 0
-               ? 0
-               : kvr::result::keyOfAnotherCertificate;
+/// A token would be locked by the PIN of another one. False: the profiles cannot be changed.
+bool forgetSecrets(const std::string& user, int certificate) try {
+    Config(Personals(user, "").CfgPath()).ForgetSecrets(certificate, _Account::secrets);
+    return true;
+} catch (const std::exception& error) {
+    log::error("%s") % error.what();
+    return false;
 }
 
 }  // namespace
+
+int CertProcessor::checkKey(const KvrSecContainer& key, const std::string& password,
+                            const SecContainer& certificate, int keyIndex) {
+    if (certificate.empty()) {
+        log::debug("cant get container");
+        return kvr::result::certificateNotLoaded;
+    }
+    if (key.size() == KeyStorage::newerKeySize)
+        return openPkcs15(key, password, certificate, keyIndex) ? 0 : kvr::result::wrongKeyPassword;
+    if (key.size() < KeyStorage::olderKeySize) return kvr::result::keyNotLoaded;
+    KeyFactory::PrivateKey opened;
+    if (!openOlder(key, password, opened)) return kvr::result::wrongKeyPassword;
+    crypto::x509Cert parsed;
+    if (!parsed.load(toVector(certificate))) return kvr::result::keyOfAnotherCertificate;
+    return Cert(toContainer(parsed.getDer())).Check(opened.body()) == 0
+               ? 0
+               : kvr::result::keyOfAnotherCertificate;
+}
 
 int CertProcessor::SaveKeyInfo(kvr::CertChain& chain, int index, bool isNew, const std::string& pin,
                                int keyStorageType, int keyIndex, const std::string& keyStoragePath,
@@ -75,11 +88,7 @@ int CertProcessor::SaveKeyInfo(kvr::CertChain& chain, int index, bool isNew, con
     if (const int result = getPrivateKey(key, keyStoragePath, keyIndex, keyStorageType, pin);
         result != 0)
         return result;
-    if (elements.front().empty()) {
-        log::debug("cant get container");
-        return kvr::result::certificateNotLoaded;
-    }
-    if (const int result = check(key, password, elements.front(), keyIndex); result != 0)
+    if (const int result = checkKey(key, password, elements.front(), keyIndex); result != 0)
         return result;
     const std::unique_ptr<CertStorage> store(CertStorage::Open(*this, storeType_));
     if (!store) return kvr::result::certificateStoreError;
@@ -92,9 +101,15 @@ int CertProcessor::SaveKeyInfo(kvr::CertChain& chain, int index, bool isNew, con
     metadata.add(CertMetadata::KeyIndex, keyIndex);
     metadata.add(CertMetadata::KeyStoragePath, keyStoragePath);
     metadata.add(CertMetadata::KeyName, keyName);
-    if (store->SetMeta(metadata, index) == 0) return index;
+    CertMetadata before;
+    store->GetMeta(before, index);
+    const bool isElsewhere = std::ranges::any_of(metadata.records, [&](const auto& record) {
+        return record.value != before.getRecordData(record.type);
+    });
+    const bool isReady = !isElsewhere || forgetSecrets((*this)->username, index);
+    if (isReady && store->SetMeta(metadata, index) == 0) return index;
     if (isAdded) store->Del(index);  // nobody would find its key
-    return kvr::result::keyNotLoaded;
+    return isReady ? kvr::result::keyNotLoaded : kvr::result::configurationNotRead;
 }
 
 int CertProcessor::getMetadataForCert(int index, CertMetadata& metadata) {

@@ -96,6 +96,12 @@ public:
 
     // ---- Private keys (certkeys.cpp)
 
+    /// 0 when the password opens the key part of a container and the key is the certificate's. Of a
+    /// stored key, which has an index, the log learns how old the password is.
+    static int checkKey(const KvrSecContainer& key, const std::string& password,
+                        const SecContainer& certificate, int keyIndex = -1);
+    /// Stores where the key of a certificate is, after that check. When it was elsewhere before,
+    /// profiles forget what opened it there.
     int SaveKeyInfo(kvr::CertChain& chain, int index, bool isNew, const std::string& pin,
                     int keyStorageType, int keyIndex, const std::string& keyStoragePath,
                     const std::string& keyName, const std::string& password);

@@ -5,6 +5,7 @@
 #include "core/messages/codes.h"
 #include "core/tests/hub.h"
 #include "testbed/certificates/authority.h"
+#include "testbed/machine/card.h"
 #include "testbed/machine/tokens.h"
 
 namespace {
@@ -63,8 +64,9 @@ struct KeysTest : HubTest {
         return path;
     }
     /// Adds the user's certificate with its key.
-    int addPair(Bag bag = {}) {
-        bag.setParam(Param::CertPath, certificate);
+    int addPair(Bag bag = {}) { return addPair(certificate, std::move(bag)); }
+    int addPair(const std::string& path, Bag bag) {
+        bag.setParam(Param::CertPath, path);
         bag.setParam(Param::KeyStoragePath, keyFile);
         hub.answer = [](const std::string&) { return opening; };
         hub.entropy = std::string(40, 'e');
@@ -105,6 +107,20 @@ TEST_F(KeysTest, FilesBecomeACertificateWithItsKey) {
     EXPECT_EQ(add(certificate, keyFile, 3), 0);  // now with a key for the older gateways
     EXPECT_EQ(keyOf(0).containerIndex, 1);
     EXPECT_TRUE(opens(opening));
+}
+
+TEST_F(KeysTest, NoKeyOfAnotherCertificateGoesToACardWhichWouldKeepIt) {
+    const testbed::Card card;
+    Bag bag = bagOf({{Param::TargetStoragePath, card.serial}, {Param::Pin, std::string(card.pin)}},
+                    {{Param::KeyStorageType, KeyStorage::RUTOKEN}});
+    const auto stored = [&] {
+        std::list<int> indexes;
+        return storage(KeyStorage::RUTOKEN, card.serial, std::string(card.pin))->List(indexes);
+    };
+    EXPECT_EQ(addPair(stranger(), bag), kvr::result::wrongKeyPassword);
+    EXPECT_EQ(stored(), 0);
+    EXPECT_EQ(addPair(certificate, bag), 0);
+    EXPECT_EQ(stored(), 1);
 }
 
 TEST_F(KeysTest, StoredKeysGetTheirCertificate) {
@@ -253,6 +269,45 @@ TEST_F(KeysTest, StoredSecretsGoWithTheirKey) {
     EXPECT_EQ(choose(1), "1234");
     EXPECT_EQ(choose(0), "");
     EXPECT_TRUE(profile("office").userConfig.password.isEmpty());
+}
+
+TEST_F(KeysTest, NoTokenIsTriedWithAPinOfAnother) {
+    const testbed::Tokens tokens;
+    const std::string first = tokens.add("1234"), second = tokens.add("5678");
+    const auto add = [&](const std::string& serial, const std::string& pin) {
+        return addPair(bagOf({{Param::TargetStoragePath, serial}, {Param::Pin, pin}},
+                             {{Param::KeyStorageType, KeyStorage::ESMART}}));
+    };
+    const auto kept = [](const std::string& name) {
+        return profile(name).presentMask & _Account::secrets;
+    };
+    ASSERT_EQ(add(first, "1234"), 0);
+    for (const char* name : {"office", "home"})
+        ASSERT_EQ(run(Command::AddProfile, bagOf({{Param::Name, name},
+                                                  {Param::CertIndex, "0000"},
+                                                  {Param::KeyPassword, opening},
+                                                  {Param::Pin, "1234"}},
+                                                 {{Param::StorePassword, 1}})),
+                  0);
+    EXPECT_EQ(kept("home"), _Account::KeyPassword | _Account::KeyPin);
+    ASSERT_EQ(add(second, "5678"), 0);
+    EXPECT_EQ(kept("office"), 0u);
+    EXPECT_EQ(kept("home"), 0u);
+
+    // The same place again
+    ASSERT_EQ(run(Command::ModifyProfile, bagOf({{Param::Name, "home"}, {Param::Pin, "5678"}},
+                                                {{Param::StorePassword, 1}})),
+              0);
+    const ProfileKeyParams key = keyOf(0);
+    ASSERT_EQ(run(Command::BindCertificate, bagOf({{Param::CertPath, certificate},
+                                                   {Param::KeyStoragePath, key.storagePath},
+                                                   {Param::KeyName, key.containerName},
+                                                   {Param::KeyPassword, opening},
+                                                   {Param::Pin, "5678"}},
+                                                  {{Param::KeyStorageType, key.storageType},
+                                                   {Param::KeyIndex, key.containerIndex}})),
+              0);
+    EXPECT_EQ(kept("home"), _Account::KeyPin);
 }
 
 TEST_F(KeysTest, KeysOnTokensKeepTheirPlace) {

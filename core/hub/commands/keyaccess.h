@@ -21,8 +21,7 @@ struct KeyAccess : ProfileKeyParams {
     /// Stores the user's certificate with the place of its key. Answers the certificate's index;
     /// nothing is stored unless the password opens the key and the key is the certificate's.
     int bind(Context* user, kvr::CertChain& certificate) const;
-    /// The same for a key part that has yet to go into the storage, under the container's name. A
-    /// key whose certificate is refused does not stay.
+    /// The same for a key part that has yet to go into the storage, under the container's name.
     int store(Context* user, KeyStorage& storage, const SecContainer& key,
               kvr::CertChain& certificate);
 };

@@ -74,13 +74,11 @@ int HUI::changeCertificate(const ParameterBag& bag, _Account& profile, const _Ac
     if (!bag.lastStrValue(Param::CertPath).empty() && bag.lastStrValue(Param::KeyName).empty())
         return kvr::result::invalidParameters;
     if (!brings) chosen = stored.userConfig.cert;
-    const ProfileKeyParams key = getKeyParamsForProfile(stored);
     if (const int result = chooseCertificate(bag, chosen)) return result;
     if (brings) profile.presentMask |= _Account::Cert;
 
-    // The stored secrets belong to the old key: they go unless the bag brings new ones. A token
-    // that is opened with another one's PIN again and again locks itself.
-    if (chosen != stored.userConfig.cert || getKeyParamsForProfile(stored) != key)
+    // The stored secrets belong to the old key: they go unless the bag brings new ones.
+    if (chosen != stored.userConfig.cert)
         profile.omitMask |= (_Account::KeyPassword | _Account::KeyPin) & ~profile.presentMask;
     if (stored.userConfig.authType == 1) {
         profile.omitMask |= _Account::UserLogin | _Account::UserPassword;
