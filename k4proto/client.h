@@ -25,9 +25,8 @@ struct SessionStat {
 };
 
 /// Set the callbacks, call startConnect once, wait for onDisconnected after disconnect, and only
-/// then let go of the object, which waits for the end of the session, and for name servers that do
-/// not answer. onDisconnected and onIdle may do it themselves, and the other of the two may still
-/// come. Every callback may call disconnect.
+/// then let go of the object, which waits for the end of the session. onDisconnected and onIdle may
+/// do it themselves, and the other of the two may still come. Every callback may call disconnect.
 class KVR_API client {
 public:
     using Bytes = std::vector<char>;

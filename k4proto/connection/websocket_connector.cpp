@@ -1,10 +1,12 @@
 #include "k4proto/connection/websocket_connector.h"
 
-#include <boost/asio/connect.hpp>
+#include <netinet/tcp.h>
+
 #include <boost/asio/dispatch.hpp>
 #include <boost/asio/post.hpp>
 #include <boost/asio/write.hpp>
 #include <string_view>
+#include <utility>
 
 #include "common/proxy/tunnel.h"
 #include "common/require.h"
@@ -23,13 +25,19 @@ using asio::ip::tcp;
 using boost::system::error_code;
 using Clock = std::chrono::steady_clock;
 
+/// What fits into a packet on every way, whatever lies below it. Routers that drop larger ones do
+/// not always say so.
+constexpr int longestSegment = 1200;
+
 /// What the session is told about the end of a connection.
 Errors toErrors(const error_code& error) {
     if (!error) return Errors::NoError;
     const auto& from = error.category();
     if (dynamic_cast<const Category*>(&from)) return static_cast<Errors>(error.value());
     if (from == asio::error::get_netdb_category()) return Errors::ServerUnreach;
-    if (from == asio::error::get_ssl_category() || error == asio::error::eof)
+    // The second: without a word of TLS, as when the gateway was killed.
+    if (from == asio::error::get_ssl_category() || from == ssl::error::get_stream_category() ||
+        error == asio::error::eof)
         return Errors::DisconnectedByServer;
     if (error == asio::error::fd_set_failure) return Errors::InternalFatalError;
     if (from != boost::system::system_category()) return Errors::Unknow;
@@ -100,7 +108,7 @@ Errors websocketConnector::startConnect(std::shared_ptr<crypto::credProvider> pr
 bool websocketConnector::doDisconnect() {
     log::debug("websocketConnectror doDisconnect");
     if (thread_.joinable()) {
-        // Stopping spares the wait for a name server that does not answer.
+        // Stopping, since timers may be started even now.
         asio::post(ioContext_, [this] {
             doClose({});
             ioContext_.stop();
@@ -152,9 +160,12 @@ bool websocketConnector::verify(bool preverified, X509_STORE_CTX* context) {
         refusal_ = Errors::ServerCertificateRevoke;
         return false;
     }
+    const auto asked = Clock::now();
     const bool accepted =
         onStartVerifyServer ? onStartVerifyServer(certificate, !preverified) : preverified;
-    return accepted && (!onFinishVerifyServer || onFinishVerifyServer(certificate));
+    const bool trusted = accepted && (!onFinishVerifyServer || onFinishVerifyServer(certificate));
+    thinking_ += Clock::now() - asked;
+    return trusted;
 }
 
 void websocketConnector::initWsProto() {
@@ -173,41 +184,67 @@ void websocketConnector::initWsProto() {
     protocol_.onError = [this](const error_code& error) { doClose(error); };
 }
 
-void websocketConnector::resolve() {
-    // Not earlier: since this object was made, the user may have been asked for a password.
-    connectionTimer_.expires_after(times_.connecting);
-    connectionTimer_.async_wait([this](const error_code& error) {
-        // It may have fired just before the connection stood.
+void websocketConnector::expectBy(Clock::time_point time, const error_code& otherwise) {
+    connectionTimer_.expires_at(time);
+    connectionTimer_.async_wait([this, otherwise](const error_code& error) {
+        // It may have fired just before it was set anew.
         if (error || connectionTimer_.expiry() > Clock::now()) return;
+        if (const auto more = std::exchange(thinking_, {}); more.count() > 0)
+            return expectBy(connectionTimer_.expiry() + more, otherwise);
         log::info("websocketConnectror connection timeout");
-        doClose(params_.useProxy ? proxy::category.code(Errors::TimeOutOnProxy)
-                                 : asio::error::host_unreachable);
+        doClose(otherwise);
     });
-    resolver_.async_resolve(
-        params_.useProxy ? params_.proxyIp : params_.serverIp,
-        std::to_string(params_.useProxy ? params_.proxyPort : params_.serverPort),
-        tcp::resolver::address_configured, [this](const error_code& error, const auto& addresses) {
-            if (goesOn(error)) doConnect(addresses);
-        });
 }
 
-void websocketConnector::doConnect(const tcp::resolver::results_type& addresses) {
-    const auto connected = [this](const error_code& error, const tcp::endpoint& endpoint) {
-        if (!goesOn(error)) return;
-        auto& socket = stream_->next_layer();
-        const std::string address = endpoint.address().to_string();
-        log::debug("websocketConnectror\tconnect success to {} {} ", address, params_.serverPort);
+void websocketConnector::resolve() {
+    // Not earlier: since this object was made, the user may have been asked for a password.
+    expectBy(Clock::now() + times_.connecting, params_.useProxy
+                                                   ? proxy::category.code(Errors::TimeOutOnProxy)
+                                                   : error_code(asio::error::host_unreachable));
+    lookup_.start(params_.useProxy ? params_.proxyIp : params_.serverIp,
+                  params_.useProxy ? params_.proxyPort : params_.serverPort,
+                  [this](const error_code& error, const auto& addresses) {
+                      if (goesOn(error)) doConnect(addresses.begin());
+                  });
+}
+
+void websocketConnector::doConnect(Lookup::Addresses::const_iterator address) {
+    auto& socket = stream_->next_layer();
+    const tcp::endpoint endpoint = *address++;
+    const bool isLast = address == Lookup::Addresses::const_iterator();
+    error_code ignored;  // what cannot be opened cannot be connected either
+    socket.close(ignored);
+    socket.open(endpoint.protocol(), ignored);
+    // Both sides learn it when they connect.
+    setsockopt(socket.native_handle(), IPPROTO_TCP, TCP_MAXSEG, &longestSegment,
+               sizeof longestSegment);
+    socket.async_connect(endpoint, [=, this](const error_code& error) {
+        addressTimer_.expires_at(Clock::time_point::max());
+        if (closed_) return;
+        const bool isLate = !stream_->next_layer().is_open();
+        if (!isLast && (error || isLate)) return doConnect(address);
+        if (goesOn(error)) onReached(endpoint.address().to_string());
+    });
+    if (isLast) return;  // it may take all the time that is left
+    addressTimer_.expires_after(times_.address);
+    addressTimer_.async_wait([this](const error_code& error) {
         error_code ignored;
-        socket.set_option(tcp::no_delay(true), ignored);  // a lone packet must not wait for others
-        if (onSocketCreated) onSocketCreated(socket.native_handle(), address);
-        if (onSocketConnected) onSocketConnected(socket.native_handle());
-        connectionTimer_.expires_at(Clock::time_point::max());
-        if (params_.useProxy)
-            doProxyConnect();
-        else
-            doHandShake();
-    };
-    asio::async_connect(stream_->next_layer(), addresses, connected);
+        if (!error && addressTimer_.expiry() <= Clock::now()) stream_->next_layer().close(ignored);
+    });
+}
+
+void websocketConnector::onReached(const std::string& address) {
+    auto& socket = stream_->next_layer();
+    log::debug("websocketConnectror\tconnect success to {} {} ", address, params_.serverPort);
+    error_code ignored;
+    socket.set_option(tcp::no_delay(true), ignored);  // a lone packet must not wait for others
+    if (onSocketCreated) onSocketCreated(socket.native_handle(), address);
+    if (onSocketConnected) onSocketConnected(socket.native_handle());
+    expectBy(Clock::now() + times_.answering, asio::error::timed_out);
+    if (params_.useProxy)
+        doProxyConnect();
+    else
+        doHandShake();
 }
 
 void websocketConnector::doProxyConnect() {
@@ -307,7 +344,10 @@ void websocketConnector::doWrite() {
 }
 
 void websocketConnector::startHeartbeat() {
-    asio::dispatch(ioContext_, [this] { waitForPing(); });
+    asio::dispatch(ioContext_, [this] {
+        connectionTimer_.expires_at(Clock::time_point::max());
+        waitForPing();
+    });
 }
 
 void websocketConnector::waitForPing() {
@@ -337,8 +377,8 @@ void websocketConnector::doClose(const error_code& error) {
     log::debug("websocketConnectror doClose, name: {} error code: {} message: {}",
                error.category().name(), error.value(), error.message());
     connectionTimer_.cancel();
+    addressTimer_.cancel();
     pingTimer_.cancel();
-    resolver_.cancel();
     if (stream_) {
         error_code ignored;
         stream_->next_layer().shutdown(Socket::shutdown_both, ignored);

@@ -17,6 +17,7 @@
 #include <thread>
 
 #include "k4proto/connection/connector.h"
+#include "k4proto/connection/lookup.h"
 #include "k4proto/connection/outgoing_frames.h"
 #include "k4proto/connection/proxy_auth.h"
 #include "k4proto/connection/ws_protocol.h"
@@ -26,6 +27,8 @@ namespace k4proto::connection {
 /// Tests have less time.
 struct ConnectorTimes {
     std::chrono::milliseconds connecting{30'000};  // to the gateway or the proxy
+    std::chrono::milliseconds address{8'000};      // of that, for each address but a name's last
+    std::chrono::milliseconds answering{60'000};   // from there until the network configuration
     std::chrono::milliseconds heartbeat{30'000};   // between looks at the gateway's latest ping
     std::chrono::milliseconds silence{26'000};     // so old a ping ends the connection
 };
@@ -57,7 +60,8 @@ private:
 
     // The steps of an attempt, in their order.
     void resolve();
-    void doConnect(const boost::asio::ip::tcp::resolver::results_type& addresses);
+    void doConnect(Lookup::Addresses::const_iterator address);
+    void onReached(const std::string& address);
     void doProxyConnect();
     void doProxyRead();
     int doProxyWrite(const std::string& text);
@@ -69,6 +73,8 @@ private:
     void doWrite();
     void waitForPing();
 
+    /// Closes the connection with this error unless it has got further by then.
+    void expectBy(std::chrono::steady_clock::time_point time, const error_code& otherwise);
     /// Whether the connection still stands when an operation has ended. Errors close it.
     bool goesOn(const error_code& error);
     void doClose(const error_code& error);
@@ -78,11 +84,13 @@ private:
     const ConnectorTimes times_;
 
     boost::asio::io_context ioContext_{1};
-    boost::asio::steady_timer connectionTimer_{ioContext_}, pingTimer_;
-    boost::asio::ip::tcp::resolver resolver_{ioContext_};
+    boost::asio::steady_timer connectionTimer_{ioContext_}, addressTimer_{ioContext_}, pingTimer_;
+    Lookup lookup_{ioContext_};
     std::optional<boost::asio::ssl::context> tls_;
     std::optional<boost::asio::ssl::stream<Socket>> stream_;
     std::atomic<bool> closed_ = false;
+    std::chrono::steady_clock::duration
+        thinking_{};  // the user's about the gateway; does not count
 
     proxy::proxyAuthenticator proxyAuthenticator_;
     std::string proxyRequest_;       // while it is written

@@ -1,9 +1,11 @@
 #include "k4proto/connection/websocket_connector.h"
 
+#include <arpa/inet.h>
+#include <dlfcn.h>
 #include <gmock/gmock.h>
-#include <netinet/in.h>
+#include <netdb.h>
+#include <netinet/tcp.h>
 #include <openssl/conf.h>
-#include <sys/socket.h>
 
 #include <condition_variable>
 #include <random>
@@ -26,6 +28,27 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
+
+}  // namespace
+
+/// The machine's, with two more names.
+extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* wanted,
+                           addrinfo** found) {
+    static const auto usual =
+        reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
+    if (name == std::string_view("slow.test")) {
+        std::this_thread::sleep_for(20s);
+        return EAI_AGAIN;
+    }
+    if (name != std::string_view("several.test")) return usual(name, service, wanted, found);
+    for (const char* address : {"127.0.0.3", "127.0.0.2", "127.0.0.1"}) {
+        if (const int error = usual(address, service, wanted, found)) return error;
+        found = &(*found)->ai_next;
+    }
+    return 0;
+}
+
+namespace {
 
 const auto set = "2012-256";
 
@@ -289,7 +312,7 @@ TEST_F(WebsocketConnector, TellsHowTheGatewayEndedIt) {
         {{"--close-at", "request"}, Errors::DisconnectedByServer},
         {{"--close-at", "configuration"}, Errors::DisconnectedByServer},
         {{"--close-at", "tunnel"}, Errors::DisconnectedByServer},
-        {{"--close-at", "tunnel", "--no-notice"}, Errors::Unknow},
+        {{"--close-at", "tunnel", "--no-notice"}, Errors::DisconnectedByServer},
     };
     for (const auto& [options, expected] : cases) {
         const auto server = gateway(options);
@@ -301,10 +324,12 @@ TEST_F(WebsocketConnector, TellsHowTheGatewayEndedIt) {
 TEST_F(WebsocketConnector, LeavesSilentGateways) {
     for (const auto stage : {"handshake", "request", "configuration"}) {
         const auto server = gateway({"--silent-at", stage});
-        Connection client(to(server.port()));
+        Connection client(to(server.port())),
+            patient(to(server.port()), "secret", "", {.answering = 300ms});
         client.start().wait([&] { return client.steps.size() > 1; });
         client.connector.doDisconnect();
         EXPECT_THAT(client.ends, ElementsAre(Errors::NoError)) << stage;
+        EXPECT_EQ(patient.start().end(), Errors::ServerTimeout) << stage;
     }
 
     const auto server = gateway({"--ping", "0.05"});
@@ -321,6 +346,19 @@ TEST_F(WebsocketConnector, LeavesSilentGateways) {
     kill(server.process(), SIGCONT);
 }
 
+TEST_F(WebsocketConnector, GivesTheUserAllTheTimeHeNeeds) {
+    const auto server = gateway();
+    const ConnectorTimes times{.answering = 500ms};
+    Connection client(to(server.port()), "secret", "", times);
+    client.connector.onFinishVerifyServer = [&](crypto::x509Cert&) {
+        std::this_thread::sleep_for(times.answering);
+        return true;
+    };
+    ASSERT_TRUE(client.start().stands());
+    std::this_thread::sleep_for(times.answering);
+    EXPECT_TRUE(client.echoes({100}));  // a tunnel that stands has no limit
+}
+
 TEST_F(WebsocketConnector, HasAllItsTimeFromTheStart) {
     const auto server = gateway();
     const ConnectorTimes times{.connecting = 1000ms};
@@ -332,7 +370,8 @@ TEST_F(WebsocketConnector, HasAllItsTimeFromTheStart) {
 /// A port that accepts one connection.
 class Listener {
 public:
-    Listener() {
+    explicit Listener(const char* address = "127.0.0.1", std::uint16_t port = 0)
+        : address_{AF_INET, htons(port), {inet_addr(address)}, {}} {
         socklen_t length = sizeof address_;
         bind(socket_, reinterpret_cast<sockaddr*>(&address_), length);
         getsockname(socket_, reinterpret_cast<sockaddr*>(&address_), &length);
@@ -345,8 +384,34 @@ public:
 
 private:
     int socket_ = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    sockaddr_in address_{AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};
+    sockaddr_in address_;
 };
+
+TEST_F(WebsocketConnector, TriesEachAddressOfAName) {
+    const auto server = gateway();
+    // The first address refuses, the second does not answer.
+    const Listener silent("127.0.0.2", server.port());
+    Connection waiting(to(server.port(), "127.0.0.2"));
+    waiting.start().wait([&] { return !waiting.steps.empty(); });
+
+    Connection client(to(server.port(), "several.test"), "secret", "", {.address = 200ms});
+    int longestSegment = 0;
+    client.connector.onSocketConnected = [&](int socket) {
+        socklen_t length = sizeof longestSegment;
+        getsockopt(socket, IPPROTO_TCP, TCP_MAXSEG, &longestSegment, &length);
+    };
+    ASSERT_TRUE(client.start().stands());
+    EXPECT_THAT(client.steps, ElementsAre("socket to 127.0.0.1", "requested"));
+    EXPECT_LE(longestSegment, 1200);  // loopback would take 65483
+
+    EXPECT_EQ(Connection(to(1, "several.test")).start().end(), Errors::PortUnreach);
+}
+
+TEST_F(WebsocketConnector, EndsWhileANameServerIsSilent) {
+    const auto start = std::chrono::steady_clock::now();
+    Connection(to(443, "slow.test")).start().wait([] { return false; }, 100ms);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);
+}
 
 TEST_F(WebsocketConnector, TellsWhyNobodyIsReached) {
     const auto through = [](std::uint16_t proxy) {
