@@ -103,7 +103,7 @@ void Attempt::wait() {
 void Attempt::receive() {
     const long count = connection_->readData();
     lastFrame_ = timers_.now();  // now: the user may have taken his time to look at a certificate
-    if (count > 0 || (count < 0 && errno == EAGAIN)) return;
+    if (count > 0 || (count < 0 && (errno == EAGAIN || isPassing(errno)))) return;
     if (count == 0) {
         Log::inf("The gateway has closed the connection");
         return fail(Error::DisconnectedByServer);
@@ -128,7 +128,10 @@ bool Attempt::sendWaiting() {
     blocked_ = false;
     if (frames_.empty() && !connection_->unfinished()) return true;
     lastFrame_ = timers_.now();
-    const std::size_t waiting = frames_.size(), count = connection_->writeData(frames_);
+    const std::size_t waiting = frames_.size();
+    std::size_t count = connection_->writeData(frames_);
+    while (count < waiting && isPassing(errno))
+        count += 1 + connection_->writeData(frames_.subspan(count + 1));
     frames_ = frames_.subspan(count);
     if (frames_.empty()) {
         blocked_ = connection_->unfinished();
@@ -147,6 +150,12 @@ bool Attempt::sendWaiting() {
             fail(errno == EADDRNOTAVAIL ? Error::ServerUnreach : Error::InternalNonfatalError);
     }
     return false;
+}
+
+bool Attempt::isPassing(int error) const {
+    return connected_ && !settings_.params.useProxy &&
+           settings_.params.transport == Transport::Udp && error != ECONNREFUSED &&
+           error != EAGAIN && error != ENOBUFS;
 }
 
 void Attempt::checkSilence() {

@@ -78,6 +78,9 @@ private:
     void receive();
     void checkSilence();
     void checkInactivity();
+    /// Whether only packets are lost by this error of the system: over UDP, echoes tell whether a
+    /// gateway is still there. Nobody is behind a closed port.
+    bool isPassing(int error) const;
     /// The gateway is out of reach.
     void fail(Error error);
 

@@ -1,16 +1,16 @@
 #include "k3proto/connection/socket.h"
 
 #include <arpa/inet.h>
-#include <netdb.h>
+#include <netinet/tcp.h>
 #include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
-#include <future>
-#include <thread>
+#include <random>
 
+#include "common/lookup.h"
 #include "k3crypto/log.h"
 
 namespace K3Proto {
@@ -21,16 +21,9 @@ using namespace std::chrono_literals;
 /// Between two looks whether the attempt has been given up.
 constexpr auto slice = 100ms;
 
-std::optional<in_addr> lookUp(const std::string& host) {
-    addrinfo wanted{};
-    wanted.ai_family = AF_INET;
-    wanted.ai_socktype = SOCK_STREAM;
-    addrinfo* found = nullptr;
-    if (getaddrinfo(host.c_str(), nullptr, &wanted, &found)) return {};
-    const in_addr address = reinterpret_cast<sockaddr_in*>(found->ai_addr)->sin_addr;
-    freeaddrinfo(found);
-    return address;
-}
+/// Some routers drop packets that are too big for the next link without saying so. All of them take
+/// segments of this size.
+constexpr int largestSegment = 1200;
 
 }  // namespace
 
@@ -49,6 +42,9 @@ int SocketConnection::createSocket() {
         Log::failure("Could not create socket");
         fail(Error::InternalFatalError);
     }
+    // Datagrams that are too big for a link on the way travel in pieces.
+    const int never = IP_PMTUDISC_DONT;
+    if (type_ == SOCK_DGRAM) setsockopt(socket_, IPPROTO_IP, IP_MTU_DISCOVER, &never, sizeof never);
     return socket_;
 }
 
@@ -63,62 +59,55 @@ SocketConnection::Wait SocketConnection::waitFor(short event, Clock::time_point 
     }
 }
 
-std::optional<in_addr> SocketConnection::resolve(const std::string& host) const {
-    if (in_addr address; inet_pton(AF_INET, host.c_str(), &address) == 1) return address;
-    // Nothing ends a look-up early. Its thread goes on alone when the attempt has been given up.
-    std::promise<std::optional<in_addr>> promise;
-    auto address = promise.get_future();
-    std::thread([host, promise = std::move(promise)]() mutable {
-        promise.set_value(lookUp(host));
-    }).detach();
-    while (address.wait_for(slice) != std::future_status::ready)
-        if (observer_.givenUp()) return {};
-    return address.get();
-}
-
 bool SocketConnection::connectTo(const std::string& host, int port) {
-    const auto address = resolve(host);
+    auto addresses = kvr::lookUp(host, [this] { return observer_.givenUp(); });
     if (observer_.givenUp()) return false;
-    if (!address) {
+    if (addresses.empty()) {
         Log::err("Bad server address provided: %s", host.c_str());
         return fail(Error::ServerUnreach);
     }
-    char text[INET_ADDRSTRLEN];
-    Log::inf("Connecting to %s", inet_ntop(AF_INET, &*address, text, sizeof text));
-    Log::inf(type_ == SOCK_DGRAM ? "Using blocking connection" : "Using non-blocking connection");
-
-    const sockaddr_in peer{AF_INET, htons(static_cast<std::uint16_t>(port)), *address, {}};
-    bool connected = ::connect(socket_, reinterpret_cast<const sockaddr*>(&peer), sizeof peer) == 0;
-    if (!connected && type_ == SOCK_DGRAM) {
-        Log::failure("Could not set remote IP and port");
-        fail(Error::ServerUnreach);
-    } else if (!connected && errno != EINPROGRESS) {
-        Log::failure("Connect error");
-        fail(Error::InternalNonfatalError);
-    } else if (!connected) {
-        connected = finishConnecting();
+    // Datagrams don't tell whether anybody is there, so each attempt has to take its chance.
+    if (type_ == SOCK_DGRAM) addresses = {addresses[std::random_device()() % addresses.size()]};
+    std::optional<Error> error;
+    for (const std::uint32_t address : addresses) {
+        error = connectTo(address, port);
+        if (observer_.givenUp()) return false;
+        if (!error) break;
     }
-    Log::inf(connected ? "Socket connection established!" : "Unable establish connection");
-    return connected;
+    Log::inf(error ? "Unable establish connection" : "Socket connection established!");
+    return !error || fail(*error);
 }
 
-bool SocketConnection::finishConnecting() const {
-    switch (waitFor(POLLOUT, Clock::now() + patience_.connect)) {
-        case Wait::givenUp:
-            return false;
-        case Wait::late:
-            Log::err("Connection time out");
-            return fail(Error::ServerTimeout);
-        case Wait::ready:
-            break;
+std::optional<Error> SocketConnection::connectTo(std::uint32_t address, int port) {
+    const sockaddr_in peer{AF_INET, htons(static_cast<std::uint16_t>(port)), {htonl(address)}, {}};
+    char text[INET_ADDRSTRLEN];
+    Log::inf("Connecting to %s", inet_ntop(AF_INET, &peer.sin_addr, text, sizeof text));
+    Log::inf(type_ == SOCK_DGRAM ? "Using blocking connection" : "Using non-blocking connection");
+
+    if (type_ == SOCK_STREAM) {
+        // Forgets the address before, and with it the size.
+        const sockaddr nowhere{AF_UNSPEC, {}};
+        ::connect(socket_, &nowhere, sizeof nowhere);
+        setsockopt(socket_, IPPROTO_TCP, TCP_MAXSEG, &largestSegment, sizeof largestSegment);
+    }
+    if (::connect(socket_, reinterpret_cast<const sockaddr*>(&peer), sizeof peer) == 0) return {};
+    if (errno == EINPROGRESS) return finishConnecting();
+    Log::failure(type_ == SOCK_DGRAM ? "Could not set remote IP and port" : "Connect error");
+    return type_ == SOCK_DGRAM ? Error::ServerUnreach : Error::InternalNonfatalError;
+}
+
+std::optional<Error> SocketConnection::finishConnecting() const {
+    if (waitFor(POLLOUT, Clock::now() + patience_.connect) != Wait::ready) {
+        Log::err("Connection time out");
+        return Error::ServerTimeout;
     }
     int error = 0;
     socklen_t size = sizeof error;
     getsockopt(socket_, SOL_SOCKET, SO_ERROR, &error, &size);
-    if (!error) return true;
+    if (!error) return {};
     errno = error;
     Log::failure("Connect error");
-    return fail(Error::ServerUnreach);
+    return Error::ServerUnreach;
 }
 
 std::size_t SocketConnection::writeData(std::span<const std::string> frames) {

@@ -1,8 +1,7 @@
 // The socket under every way to the gateway, and how it gets connected.
 #pragma once
 
-#include <netinet/in.h>
-
+#include <cstdint>
 #include <optional>
 
 #include "k3proto/connection/connection.h"
@@ -33,6 +32,7 @@ protected:
     using Clock = std::chrono::steady_clock;
     enum class Wait { ready, late, givenUp };
 
+    /// Over TCP to the first of its addresses that accepts, over UDP to any of them.
     bool connectTo(const std::string& host, int port);
     /// For one of poll's events.
     Wait waitFor(short event, Clock::time_point end) const;
@@ -45,8 +45,9 @@ protected:
     int socket_ = -1;
 
 private:
-    std::optional<in_addr> resolve(const std::string& host) const;
-    bool finishConnecting() const;
+    // They answer what went wrong.
+    std::optional<Error> connectTo(std::uint32_t address, int port);
+    std::optional<Error> finishConnecting() const;
 
     const int type_;  // SOCK_STREAM or SOCK_DGRAM
 };

@@ -1,5 +1,6 @@
 #include "k3proto/connection/tcp.h"
 
+#include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <sys/socket.h>
 

@@ -1,5 +1,7 @@
 #include "k3proto/connection/udp.h"
 
+#include <netinet/in.h>
+
 #include <cerrno>
 
 #include "k3crypto/log.h"

@@ -118,14 +118,17 @@ int EapNode::init() {
 
 void EapNode::receive(std::string_view packet) {
     const auto unpacked = unpackPacket(packet, failure);
-    if (state_ == State::over || !std::holds_alternative<Packet>(unpacked)) return;
+    if (!std::holds_alternative<Packet>(unpacked)) return;
     const auto [code, id, data] = std::get<Packet>(unpacked);
+    if (id == id_ && code != failure && answerAgain()) return;
+    if (state_ == State::over) return;
     if (code == request && data.starts_with(identityType)) return identify(id);
     const bool concerns =
         code == success || code == failure || (code == request && data.starts_with(handshakeType));
     if (!concerns) return;
     if (id <= id_) return Log::inf("lastReceivedID = %d, id = %d, ignore!", id_, id);
     id_ = id;
+    answer_.clear();
     if (code == request) return takeFragment(data.substr(1));
     Log::inf("EapNode::onFinishAuth (%d)", id_);
     if (code == success && state_ == State::waiting) return finish();
@@ -309,7 +312,19 @@ void EapNode::readNetworks(std::string data, std::list<K3Proto::Route>& networks
 }
 
 void EapNode::send(std::uint8_t code, std::string_view data) {
-    observer_.sendEap(pack(Packet{code, id_, data}));
+    answer_ = pack(Packet{code, id_, data});
+    answered_ = Clock::now();
+    observer_.sendEap(answer_);
+}
+
+bool EapNode::answerAgain() {
+    // So early a question is a copy that the network made, or has waited while the user decided.
+    constexpr std::chrono::milliseconds tooEarly{500};
+    if (answer_.empty() || Clock::now() - answered_ < tooEarly) return false;
+    Log::inf("EAP: the answer got lost (%d)", id_);
+    answered_ = Clock::now();
+    observer_.sendEap(answer_);
+    return true;
 }
 
 bool EapNode::reply(const EAP::Message& message) {

@@ -1,6 +1,7 @@
 // The client's side of the authentication: EAP with the gateways' own method.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <list>
 #include <memory>
@@ -41,7 +42,8 @@ public:
 
     /// What Auth::init answers.
     int init();
-    /// A packet from the gateway. Malformed ones and old identifiers are passed over.
+    /// A packet from the gateway. Malformed ones and old identifiers are passed over; whoever
+    /// repeats the last question gets the last answer again, also when all is over.
     void receive(std::string_view packet);
 
     /// Both sides have proved themselves, but the table that frames get their keys from is of no
@@ -54,6 +56,8 @@ public:
     FilterMode filterMode() const { return mode_; }
 
 private:
+    using Clock = std::chrono::steady_clock;
+
     enum class State {
         idle,        // the gateway has to ask who the client is
         identified,  // its first message is due
@@ -75,6 +79,7 @@ private:
     void readMode(const std::string& data);
     void readNetworks(std::string data, std::list<K3Proto::Route>& networks);
 
+    bool answerAgain();
     void send(std::uint8_t code, std::string_view data);
     bool reply(const EAP::Message& message);
     void fail(K3Proto::Error error, const char* reason = nullptr);
@@ -89,6 +94,8 @@ private:
     State state_ = State::idle;
     std::uint8_t id_ = 0;  // of the last packet that counted
     std::string parts_;    // of an unfinished message
+    std::string answer_;   // to that packet; empty while there is none
+    Clock::time_point answered_;
     std::list<K3Proto::Route> protected_, filter_;
     FilterMode mode_ = FilterMode::forbidUnprotected;
     bool lacksKeys_ = false;

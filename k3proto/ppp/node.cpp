@@ -114,7 +114,9 @@ void PppNode::receiveFrame(std::string_view bytes, bool encrypted) {
         case Proto::lcp:
             return lcp_.receive(frame->payload);
         case Proto::eap:
-            if (phase_ == Phase::authenticate && eap_) eap_->receive(frame->payload);
+            // Later, too: the last answer may have got lost.
+            if ((phase_ == Phase::authenticate || phase_ == Phase::network) && eap_)
+                eap_->receive(frame->payload);
             return;
         case Proto::pap:
             if (phase_ == Phase::authenticate && pap_) pap_->receive(frame->payload);
