@@ -5,7 +5,7 @@
 #include <atomic>
 #include <csignal>
 #include <cstdio>
-#include <optional>
+#include <set>
 #include <stdexcept>
 
 #include "k3proto/library.h"
@@ -60,11 +60,14 @@ private:
     Credentials credentials_;
 };
 
-/// One connection. The device is there while it stands.
+/// One connection, or several in a row that share a device.
 class Connection : IStatusMonitor, IDataMonitor {
 public:
     explicit Connection(const Options& options)
-        : options_(options), user_(options), client_(false, user_, *this, this) {}
+        : options_(options),
+          device_(options.tun),
+          user_(options),
+          client_(false, user_, *this, this) {}
 
     /// Whether it ends without an error.
     bool run() {
@@ -91,11 +94,10 @@ private:
     }
     void onConnected(const IpConfig& config) override try {
         std::printf("connected, with the address %s\n", config.address.c_str());
-        std::vector<testbed::Network> routed;
-        for (const auto& [net, prefix] : config.protectedNetworks) routed.push_back({net, prefix});
-        device_.emplace(options_.tun);
-        device_->up(
-            {config.address, 32}, routed,
+        std::set<testbed::Subnet> networks;
+        for (const auto& [net, prefix] : config.protectedNetworks) networks.emplace(net, prefix);
+        device_.connect(
+            testbed::addressOf(config.address), networks,
             [this](const unsigned char* packet, std::size_t length) {
                 client_.sendData(reinterpret_cast<const char*>(packet), length);
             },
@@ -103,14 +105,14 @@ private:
                 std::printf("device %s: %s\n", options_.tun.c_str(), text.c_str());
                 client_.disconnect();
             });
-        std::printf("device %s is up\n", options_.tun.c_str());
+        std::puts("the device is up");
     } catch (const std::exception& error) {
         std::printf("no device: %s\n", error.what());
         failed_ = true;
         client_.disconnect();
     }
     void onReconnecting(Error error) override {
-        device_.reset();
+        device_.disconnect();
         std::printf("reconnecting after %s\n", enumToString(error));
     }
     void onFailed(Error error) override {
@@ -119,18 +121,18 @@ private:
     }
     void onNotify(Error error) override { std::printf("notice: %s\n", enumToString(error)); }
     void onDisconnected() override {
-        device_.reset();
+        device_.disconnect();
         std::puts("disconnected");
         eventfd_write(ended_, 1);
     }
     void onData(const char* data, std::size_t length) override {
-        if (device_) device_->write(reinterpret_cast<const unsigned char*>(data), length);
+        device_.write(reinterpret_cast<const unsigned char*>(data), length);
     }
 
     const Options& options_;
     const int ended_ = eventfd(0, EFD_CLOEXEC);
     std::atomic<bool> failed_ = false;
-    std::optional<testbed::TunDevice> device_;
+    testbed::TunDevice device_;
     User user_;
     Client client_;
 };

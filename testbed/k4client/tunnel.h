@@ -1,7 +1,6 @@
 // The tunnel device as sessions with K4 gateways know it.
 #pragma once
 
-#include <atomic>
 #include <memory>
 #include <string>
 
@@ -10,31 +9,32 @@
 
 namespace k4client {
 
+/// Of one attempt. The device, which all of them share, outlives it.
 class DeviceTunnel : public Tunnel {
 public:
-    explicit DeviceTunnel(std::string device) : name_(std::move(device)) {}
+    explicit DeviceTunnel(testbed::TunDevice& device) : device_(device) {}
 
-    bool open() override;
+    bool open() override { return true; }
     bool up(const k4proto::IpConfig& config, std::string& error) override;
-    void down() override;
+    void down() override { device_.disconnect(); }
     void setFd(int) override {}
-    /// What comes before the device is up is lost.
-    int write(const unsigned char* packet, std::size_t length) override;
+    int write(const unsigned char* packet, std::size_t length) override {
+        device_.write(packet, length);
+        return 0;
+    }
     void socketCreated(int, const std::string&) override {}
 
 private:
-    const std::string name_;
-    std::unique_ptr<testbed::TunDevice> device_;
-    std::atomic<testbed::TunDevice*> up_ = nullptr;  // packets come on another thread
+    testbed::TunDevice& device_;
 };
 
 class DeviceTunnels final : public TunnelFactory {
 public:
-    explicit DeviceTunnels(std::string device) : device_(std::move(device)) {}
+    explicit DeviceTunnels(const std::string& device) : device_(device) {}
     std::shared_ptr<Tunnel> create() override { return std::make_shared<DeviceTunnel>(device_); }
 
 private:
-    const std::string device_;
+    testbed::TunDevice device_;
 };
 
 }  // namespace k4client

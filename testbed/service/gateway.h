@@ -10,21 +10,23 @@
 #include "core/secrets/kvr_mask_scontainer.h"
 #include "k3crypto/auth/seccontainer.h"
 #include "testbed/service/options.h"
+#include "testbed/tunnel/device.h"
 
 namespace service {
 
-/// Why a connection ended.
+/// Why a connection ended, and what is left to try.
 struct End {
-    enum Cause {
-        ForGood,
-        MayRecover,  // another attempt may help
-        WrongUserPassword,
-        WrongKeyPassword,
-        WrongOneTimePassword,
+    enum Chance {
+        ForGood,     // only the user can change it: his password, his certificate, his wish
+        NotHere,     // this gateway won't have him; another one may
+        MayRecover,  // the same one may, too
     };
-    Cause cause = ForGood;
-    int result = 0;      // an error code of the message catalogue
-    std::string reason;  // for the user
+    enum Secret { None, UserPassword, KeyPassword, OneTimePassword };
+
+    Chance chance = ForGood;
+    int result = 0;       // an error code of the message catalogue
+    std::string reason;   // for the user
+    Secret wrong = None;  // another one may do
 };
 
 struct Traffic {
@@ -47,9 +49,9 @@ public:
     virtual void onUp() = 0;
     /// Comes once, and last.
     virtual void onEnd(End end) = 0;
-    /// What speaks against a gateway that shows this certificate, in DER: 0, or an error code of
-    /// the message catalogue. `verified`: an authority vouches that it belongs there.
-    virtual int objectionTo(const SecContainer& certificate, bool verified) = 0;
+    /// What speaks against a gateway that shows this certificate, in DER, if anything does.
+    /// `verified`: an authority vouches that it belongs there.
+    virtual std::optional<End> objectionTo(const SecContainer& certificate, bool verified) = 0;
     /// Nothing: the user has none.
     virtual std::optional<KvrSecContainer> oneTimePassword() = 0;
 
@@ -72,6 +74,8 @@ struct Plan {
     const _Account profile;
     const ConnectionConfigStruct address;  // one of the profile's gateways
     const Options options;
+    std::string host = {};                 // where it is, or its proxy: a name or an address
+    testbed::TunDevice* device = nullptr;  // null: the connection is only played
 };
 
 // Start one attempt. They throw a Failure when the profile lacks something.

@@ -12,7 +12,6 @@
 #include "testbed/service/gateway.h"
 #include "testbed/service/identity.h"
 #include "testbed/service/trust.h"
-#include "testbed/tunnel/device.h"
 
 namespace service {
 namespace {
@@ -20,20 +19,31 @@ namespace {
 using K3Proto::Error;
 using kvr::messages::k3proto_enum_string;
 
-End::Cause causeOf(Error error) {
+End::Chance chanceOf(Error error) {
     switch (error) {
         using enum Error;
-        case DecryptFail:
-            return End::WrongKeyPassword;
         case ServerUnreach:
         case PortUnreach:
         case ServerTimeout:
         case DisconnectedByServer:
         case ServerNotResponding:
         case InternalNonfatalError:
+        case TimeOutOnProxy:
             return End::MayRecover;
-        default:
+        // The user's own: his login, his certificate and key, his wish.
+        case LoginFail:
+        case UserAccessDeniedByTime:
+        case UserBlocked:
+        case UnknownClient:
+        case ClientCertExpired:
+        case ClientCertRevoked:
+        case DecryptFail:
+        case UpdateSeedFail:
+        case CrlOrRootFileParseFail:
+        case InactivityTimeout:
             return End::ForGood;
+        default:
+            return End::NotHere;
     }
 }
 
@@ -67,6 +77,11 @@ int resultOf(Error error) {
     }
 }
 
+End endOf(Error error) {
+    return {chanceOf(error), resultOf(error), k3proto_enum_string(error),
+            error == Error::DecryptFail ? End::KeyPassword : End::None};
+}
+
 K3Proto::ProxyAuth authOf(const std::string& name) {
     if (strcasecmp(name.c_str(), "basic") == 0) return K3Proto::ProxyAuth::Basic;
     if (strcasecmp(name.c_str(), "ntlm") == 0) return K3Proto::ProxyAuth::NTLM;
@@ -77,13 +92,12 @@ K3Proto::ConnectionParams paramsOf(const Plan& plan) {
     const ConnectionConfigStruct& address = plan.address;
     const _proxy_params& proxy = address.proxy;
     K3Proto::ConnectionParams params;
-    params.serverAddress = address.address;
+    params.useProxy = !proxy.address.empty();
+    params.serverAddress = params.useProxy ? address.address : plan.host;
     params.serverPort = address.isTcp ? address.tcpPort : address.udpPort;
     params.localPort = plan.profile.connection.params.localPort;
     params.transport = address.isTcp ? K3Proto::Transport::Tcp : K3Proto::Transport::Udp;
-    params.useProxy = !proxy.address.empty();
-    params.proxyParams = {proxy.address, proxy.port, authOf(proxy.auth), proxy.login,
-                          proxy.password};
+    params.proxyParams = {plan.host, proxy.port, authOf(proxy.auth), proxy.login, proxy.password};
     return params;
 }
 
@@ -134,7 +148,7 @@ private:
         out = {text(identity_->key()), text(password)};
         return true;
     } catch (const Failure& failure) {
-        objection_ = failure.result;
+        objection_ = End{End::ForGood, failure.result, failure.what()};
         return false;
     }
     void afterCredentials() override {}
@@ -148,7 +162,7 @@ private:
         chain.insert(chain.end(), others.begin(), others.end());
         const bool known = verified || isTrusted(chain);
         objection_ = owner_.objectionTo(SecContainer(certificate), known);
-        return objection_ == 0;
+        return !objection_;
     }
 
     void onSocketCreated(int) override {}
@@ -156,7 +170,7 @@ private:
         owner_.onProgress(k3proto_enum_string(stage));
     }
     void onConnected(const K3Proto::IpConfig& config) override try {
-        if (!plan_.options.fake) open(config);
+        if (plan_.device) open(config);
         owner_.onUp();
     } catch (const std::exception& error) {
         kvr::log::error("Device %s: %s") % plan_.options.device % error.what();
@@ -170,24 +184,23 @@ private:
     }
     void onNotify(Error notice) override { owner_.onProgress(k3proto_enum_string(notice)); }
     void onDisconnected() override {
-        device_.reset();
-        if (objection_ != 0)
-            owner_.onEnd({End::ForGood, objection_, kvr::messages::error_string(objection_)});
+        if (plan_.device) plan_.device->disconnect();
+        if (objection_)
+            owner_.onEnd(*objection_);
         else if (error_)
-            owner_.onEnd({causeOf(*error_), resultOf(*error_), k3proto_enum_string(*error_)});
+            owner_.onEnd(endOf(*error_));
         else
             owner_.onEnd({End::ForGood, kvr::result::terminatedByUser, {}});
     }
     void onData(const char* data, std::size_t length) override {
-        if (device_) device_->write(reinterpret_cast<const unsigned char*>(data), length);
+        if (plan_.device) plan_.device->write(reinterpret_cast<const unsigned char*>(data), length);
     }
 
     void open(const K3Proto::IpConfig& config) {
-        std::vector<testbed::Network> routed;
-        for (const auto& [net, prefix] : config.protectedNetworks) routed.push_back({net, prefix});
-        device_.emplace(plan_.options.device);
-        device_->up(
-            {config.address, 32}, routed,
+        std::set<testbed::Subnet> networks;
+        for (const auto& [net, prefix] : config.protectedNetworks) networks.emplace(net, prefix);
+        plan_.device->connect(
+            testbed::addressOf(config.address), networks,
             [this](const unsigned char* packet, std::size_t length) {
                 client_.sendData(reinterpret_cast<const char*>(packet), length);
             },
@@ -200,9 +213,8 @@ private:
     const Plan plan_;
     Owner& owner_;
     std::optional<Identity> identity_;
-    int objection_ = 0;  // of ours
+    std::optional<End> objection_;  // of ours
     std::optional<Error> error_;
-    std::optional<testbed::TunDevice> device_;
     K3Proto::Client client_;
 };
 

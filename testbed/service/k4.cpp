@@ -4,7 +4,6 @@
 
 #include <strings.h>
 
-#include <atomic>
 #include <optional>
 
 #include "core/messages/engine.h"
@@ -25,20 +24,32 @@ using kvr::messages::k4proto_enum_string;
 
 End endOf(Errors error) {
     using enum Errors;
-    const auto cause = [&] {
+    const auto chance = [&] {
         switch (error) {
+            // The user's own: his login, his certificate and key, his wish.
+            case NoError:
             case LoginFail:
-                return End::WrongUserPassword;
-            case DecryptFail:
-                return End::WrongKeyPassword;
             case WrongOTP:
-                return End::WrongOneTimePassword;
-            case InactivityTimeout:  // which the user wanted
+            case ClientCertExpired:
+            case UserCertificateRevoke:
+            case RootCertificateRevoke:
+            case RootCertNotFound:
+            case CrlOrRootFileParseFail:
+            case DecryptFail:
+            case UpdateSeedFail:
+            case RandomBroken:
+            case InactivityTimeout:
                 return End::ForGood;
+            case TimeOutOnProxy:
+                return End::MayRecover;
             default:
-                return recoverable(error) ? End::MayRecover : End::ForGood;
+                return recoverable(error) ? End::MayRecover : End::NotHere;
         }
     }();
+    const auto wrong = error == LoginFail     ? End::UserPassword
+                       : error == DecryptFail ? End::KeyPassword
+                       : error == WrongOTP    ? End::OneTimePassword
+                                              : End::None;
     const auto result = [&] {
         switch (error) {
             case NoError:  // the user wanted no more
@@ -75,16 +86,16 @@ End endOf(Errors error) {
                 return kvr::result::connectionFailed;
         }
     }();
-    return {cause, result, k4proto_enum_string(error)};
+    return {chance, result, k4proto_enum_string(error), wrong};
 }
 
 k4proto::ConnectionParams paramsOf(const Plan& plan) {
     k4proto::ConnectionParams params;
-    params.serverIp = plan.address.address;
+    params.serverIp = plan.address.proxy.address.empty() ? plan.host : plan.address.address;
     params.serverPort = plan.address.tcpPort;
     const _proxy_params& proxy = plan.address.proxy;
     params.useProxy = !proxy.address.empty();
-    params.proxyIp = proxy.address;
+    params.proxyIp = plan.host;
     params.proxyPort = proxy.port;
     params.proxyLogin = proxy.login;
     params.proxyPassword = proxy.password;
@@ -139,7 +150,7 @@ private:
     /// The tunnel stands when its device is up, which no callback tells.
     class Device final : public k4client::DeviceTunnel {
     public:
-        Device(const std::string& name, Owner& owner) : DeviceTunnel(name), owner_(owner) {}
+        Device(testbed::TunDevice& device, Owner& owner) : DeviceTunnel(device), owner_(owner) {}
         bool up(const k4proto::IpConfig& config, std::string& error) override {
             if (!DeviceTunnel::up(config, error)) return false;
             owner_.onUp();
@@ -150,7 +161,7 @@ private:
         Owner& owner_;
     };
     std::shared_ptr<Tunnel> create() override {
-        return std::make_shared<Device>(plan_.options.device, owner_);
+        return std::make_shared<Device>(*plan_.device, owner_);
     }
 
     void listen() {
@@ -188,7 +199,7 @@ private:
         bundle->password = plain(plan_.profile.userConfig.password);
         return bundle;
     } catch (const Failure& failure) {
-        objection_ = failure.result;
+        objection_ = End{End::ForGood, failure.result, failure.what()};
         return nullptr;
     }
 
@@ -198,23 +209,19 @@ private:
         // The others of the chain are authorities, who need no address.
         if (verified && certificate.isCA()) return true;
         const bool known = verified && k4client::isServerAt(certificate, plan_.address.address);
-        const int objection = owner_.objectionTo(secret(der), known);
-        if (objection != 0) objection_ = objection;
-        return objection == 0;
+        objection_ = owner_.objectionTo(secret(der), known);
+        return !objection_;
     }
 
     void end(Errors error) {
         // The library cannot tell it from other faults of TLS.
-        if (const int objection = objection_)
-            owner_.onEnd({End::ForGood, objection, kvr::messages::error_string(objection)});
-        else
-            owner_.onEnd(endOf(error));
+        owner_.onEnd(objection_ ? *objection_ : endOf(error));
     }
 
     const Plan plan_;
     Owner& owner_;
     std::optional<Identity> identity_;
-    std::atomic<int> objection_ = 0;  // of ours
+    std::optional<End> objection_;  // of ours
     std::unique_ptr<k4proto::client> client_;
 };
 

@@ -1,6 +1,7 @@
 #include "testbed/service/session.h"
 
 #include <algorithm>
+#include <chrono>
 #include <utility>
 
 #include "core/certs/certprocessor.h"
@@ -8,8 +9,10 @@
 #include "core/log/log.h"
 #include "core/messages/codes.h"
 #include "core/messages/connection.h"
+#include "core/messages/engine.h"
 #include "core/messages/result.h"
 #include "core/users/personals.h"
+#include "k3proto/enums.h"
 #include "k4proto/certificates/cert.h"
 #include "testbed/service/failure.h"
 #include "testbed/service/identity.h"
@@ -22,12 +25,23 @@ using namespace std::chrono_literals;
 using std::chrono::steady_clock;
 
 constexpr int passwordAttempts = 3;
+constexpr std::size_t serverField = 128;  // of statistics, with a zero at its end
 
 std::string questionAbout(const SecContainer& certificate, const std::string& server) {
     crypto::x509Cert parsed;
     crypto::Description subject, issuer;
     if (parsed.load({certificate.begin(), certificate.end()})) parsed.info(subject, issuer);
     return kvr::messages::untrusted_server_question(server, subject.commonName, issuer.commonName);
+}
+
+End endOf(End::Chance chance, int result) {
+    return {chance, result, kvr::messages::error_string(result)};
+}
+
+/// Nobody answers on this way.
+End unreachable() {
+    return {End::MayRecover, kvr::result::connectionFailed,
+            kvr::messages::k3proto_enum_string(K3Proto::Error::ServerUnreach)};
 }
 
 }  // namespace
@@ -37,6 +51,7 @@ Session::Session(Request request, const Wish& wish, const _Account& profile, con
       wish_(wish),
       profile_(profile),
       client_(request.client()),
+      questions_(client_, profile.name),
       request_(std::move(request)) {
     if (!wish.password.isEmpty()) profile_.userConfig.password = wish.password;
     if (!wish.pin.isEmpty()) profile_.userConfig.pin = wish.pin;
@@ -50,7 +65,8 @@ Session::~Session() {
 
 bool Session::leadsTo(const std::string& server) const {
     const std::lock_guard lock(mutex_);
-    return server.empty() || server == server_;
+    return server.empty() ||
+           server.substr(0, serverField - 1) == server_.substr(0, serverField - 1);
 }
 
 bool Session::over() const {
@@ -59,9 +75,8 @@ bool Session::over() const {
 }
 
 void Session::run() {
-    renewKeyPassword();
-    const int result = connect();
-    if (result == 0) {
+    const std::optional<End> end = connect();
+    if (!end) {
         storeSecrets();
         std::optional<Request> request;
         {
@@ -71,6 +86,7 @@ void Session::run() {
         request->finish(0);
         keep();
     }
+    device_.reset();
     // Those who learn that it is over may connect again at once.
     std::optional<Request> request;
     std::vector<Request> leaving;
@@ -80,13 +96,148 @@ void Session::run() {
         request.swap(request_);
         leaving.swap(leaving_);
     }
-    if (request) request->finish(result);
+    if (request)
+        request->finish(stop_.stop_requested() ? kvr::result::terminatedByUser : end->result);
     for (Request& other : leaving) other.finish(0);
 }
 
+std::optional<End> Session::connect() try {
+    const _session_params& params = profile_.connection.params;
+    renewKeyPassword();
+    if (!options_.fake) device_.emplace(options_.device, params.mtu);
+    for (auto rounds = std::max(1u, params.connectTryCount);; --rounds) {
+        const auto end = tryGateways();
+        if (!end) return {};
+        if (end->chance != End::MayRecover || rounds == 1) {
+            // Such a result does not say why, and the reason was told as progress only.
+            if (end->chance != End::MayRecover && end->result == kvr::result::connectionFailed)
+                client_->tell(Tell::Warning, end->reason);
+            return end;
+        }
+        if (!pause(steady_clock::now() + std::chrono::seconds(params.connectTryInterval)))
+            return end;
+    }
+} catch (const Failure& failure) {
+    return endOf(End::ForGood, failure.result);
+} catch (const std::exception& error) {
+    kvr::log::error("Device %s: %s") % options_.device % error.what();
+    return endOf(End::ForGood, kvr::result::systemError);
+}
+
+void Session::keep() {
+    for (;;) {
+        std::unique_lock lock(mutex_);
+        watch(lock, [this] { return end_.has_value(); });
+        const End loss = finish(lock);
+        if (stop_.stop_requested()) return;
+        const std::string lost = kvr::messages::connection_lost(loss.reason);
+        kvr::log::warning("<%s> %s") % user() % lost;
+        client_->tell(Tell::Warning, lost);
+        if (loss.chance == End::ForGood || !profile_.connection.params.reconnectOnLoss) return;
+        lock.lock();
+        if (state_ != Disconnecting) state_ = Reconnecting;
+        lock.unlock();
+        if (const auto end = reconnect()) {
+            if (!stop_.stop_requested()) client_->tell(Tell::Warning, end->reason);
+            return;
+        }
+    }
+}
+
+std::optional<End> Session::reconnect() {
+    std::optional<End> end;
+    do {
+        if (!pause(lastRound_ + 1s)) return End{};
+        end = tryGateways();
+    } while (end && end->chance != End::ForGood);
+    return end;
+}
+
+std::optional<End> Session::tryGateways() {
+    lastRound_ = steady_clock::now();
+    std::optional<End> best;
+    for (const ConnectionConfigStruct& address : addressesOf(profile_, wish_.address)) {
+        std::optional<End> end;
+        do end = attempt(address);
+        while (end && correctPassword(*end));
+        if (!end || stop_.stop_requested()) return end;
+        kvr::log::warning("<%s> Connection to %s failed: %s") % user() % address.address %
+            end->reason;
+        if (end->wrong == End::OneTimePassword) client_->tell(Tell::WrongOneTimePassword);
+        if (end->chance == End::ForGood) return end;
+        client_->tell(Tell::Progress, end->reason);
+        if (!best || best->chance < end->chance) best = end;
+    }
+    return best;
+}
+
+std::optional<End> Session::attempt(const ConnectionConfigStruct& address) try {
+    client_->tell(Tell::Address, address.address);
+    std::unique_lock lock(mutex_);
+    server_ = address.address;
+    up_ = false;
+    end_.reset();
+    lock.unlock();
+
+    Plan plan{user(), profile_, address, options_, address.address, nullptr};
+    if (device_) {
+        const std::string& proxy = address.proxy.address;
+        const auto& gateways =
+            way_.lookUp(proxy.empty() ? address.address : proxy, stop_.get_token());
+        if (gateways.empty()) return unreachable();
+        device_->leaveOut(gateways);
+        plan.host = way_.host();
+        plan.device = &*device_;
+    }
+    attempt_ = std::stop_source();
+    const bool older = options_.fake || profile_.connection.params.rasVersion == 3;
+    auto connection = (older ? connectK3 : connectK4)(plan, *this);
+    lock.lock();
+    connection_ = std::move(connection);
+    if (!watch(lock, [this] { return up_ || end_; }) || end_ || stop_.stop_requested())
+        return finish(lock);
+    state_ = Connected;
+    kvr::log::info("<%s> %s") % user() % kvr::messages::connected(server_);
+    return {};
+} catch (const Failure& failure) {
+    return endOf(End::ForGood, failure.result);
+} catch (const std::exception& error) {
+    return End{End::ForGood, kvr::result::systemError, error.what()};
+}
+
+bool Session::watch(std::unique_lock<std::mutex>& lock, const auto& news) {
+    while (!changed_.wait_for(lock, stop_.get_token(), 1s, news))
+        if (stop_.stop_requested() || way_.hasChanged()) return false;
+    return true;
+}
+
+End Session::finish(std::unique_lock<std::mutex>& lock) {
+    if (!end_) {
+        attempt_.request_stop();
+        lock.unlock();  // only this thread replaces the connection
+        connection_->close();
+        lock.lock();
+        changed_.wait(lock, [this] { return end_.has_value(); });
+        end_ = unreachable();
+    }
+    traffic_ += connection_->traffic();
+    const auto connection = std::move(connection_);
+    const End end = *end_;
+    lock.unlock();  // before the connection goes
+    return end;
+}
+
+bool Session::pause(steady_clock::time_point end) {
+    std::unique_lock lock(mutex_);
+    while (steady_clock::now() < end && !way_.hasChanged()) {
+        const auto next = std::min(end, steady_clock::now() + 1s);
+        changed_.wait_until(lock, stop_.get_token(), next, [] { return false; });
+        if (stop_.stop_requested()) return false;
+    }
+    return !stop_.stop_requested();
+}
+
 void Session::renewKeyPassword() try {
-    static constexpr Question question{Tell::NewKeyPasswordQuestion, Ask::KeyPasswordChanged,
-                                       Ask::KeyPasswordStays, 0s};
     if (options_.fake || profile_.userConfig.authType != 0) return;
     const SecContainer key = Identity({user(), profile_, {}, options_}).key();
     KvrSecContainer password;
@@ -95,79 +246,26 @@ void Session::renewKeyPassword() try {
     if (KeyStorage::getPasswdExpStatus(key.text(), password.text(), days) !=
         KeyStorage::KEY_PASS_EXPIRED)
         return;
-    // The front end changes the key itself.
-    if (const auto answer = ask(question, profile_.name + '\0')) {
-        profile_.userConfig.password = answer->secret;
-        wish_.storePassword = answer->store;
+    if (const auto renewed = questions_.newKeyPassword(stop_.get_token())) {
+        profile_.userConfig.password = renewed->text;
+        wish_.storePassword = renewed->store;
     }
+} catch (const Failure& failure) {
+    // A wrong PIN, most likely, and tokens count those.
+    if (failure.result == kvr::result::keyStorageNotOpened) throw;
 } catch (const std::exception&) {
     // The attempts to connect tell what is missing.
 }
 
-int Session::connect() {
-    const _session_params& params = profile_.connection.params;
-    const auto addresses = addressesOf(profile_, wish_.address);
-    std::optional<End> end;
-    for (auto rounds = std::max(1u, params.connectTryCount); rounds > 0; --rounds) {
-        for (const ConnectionConfigStruct& address : addresses) {
-            do end = attempt(address);
-            while (end && correctPassword(*end));
-            if (!end) return 0;
-            if (stop_.stop_requested()) return kvr::result::terminatedByUser;
-            kvr::log::warning("<%s> Connection to %s failed: %s") % user() % address.address %
-                end->reason;
-            if (end->cause == End::WrongOneTimePassword) client_->tell(Tell::WrongOneTimePassword);
-            if (end->cause != End::MayRecover) {
-                // Such results do not say why.
-                if (end->result == kvr::result::connectionFailed)
-                    client_->tell(Tell::Warning, end->reason);
-                return end->result;
-            }
-            client_->tell(Tell::Progress, end->reason);
-        }
-        if (rounds > 1 && !pause(std::chrono::seconds(params.connectTryInterval)))
-            return kvr::result::terminatedByUser;
-    }
-    return end->result;
-}
-
-std::optional<End> Session::attempt(const ConnectionConfigStruct& address) try {
-    client_->tell(Tell::Address, address.address);
-    {
-        const std::lock_guard lock(mutex_);
-        server_ = address.address;
-        up_ = false;
-        end_.reset();
-    }
-    const bool older = options_.fake || profile_.connection.params.rasVersion == 3;
-    const Plan plan{user(), profile_, address, options_};
-    auto connection = (older ? connectK3 : connectK4)(plan, *this);
-    std::unique_lock lock(mutex_);
-    connection_ = std::move(connection);
-    changed_.wait(lock, stop_.get_token(), [this] { return up_ || end_; });
-    if (up_ && !end_ && !stop_.stop_requested()) {
-        state_ = Connected;
-        kvr::log::info("<%s> %s") % user() % kvr::messages::connected(server_);
-        return {};
-    }
-    lock.unlock();
-    return awaitEnd();
-} catch (const Failure& failure) {
-    return End{End::ForGood, failure.result, failure.what()};
-} catch (const std::exception& error) {
-    return End{End::ForGood, kvr::result::systemError, error.what()};
-}
-
 bool Session::correctPassword(const End& end) {
-    static constexpr Question ofKey{Tell::KeyPasswordQuestion, Ask::KeyPassword, Ask::NoPassword,
-                                    0s},
-        ofUser{Tell::UserPasswordQuestion, Ask::UserPassword, Ask::NoPassword, 0s};
-    if (end.cause != End::WrongKeyPassword && end.cause != End::WrongUserPassword) return false;
-    if (++wrongPasswords_ == passwordAttempts) return false;
-    const auto answer = askSecret(end.cause == End::WrongKeyPassword ? ofKey : ofUser,
-                                  passwordAttempts - wrongPasswords_);
+    if (end.wrong != End::KeyPassword && end.wrong != End::UserPassword) return false;
+    if (!asks() || ++wrongPasswords_ == passwordAttempts) return false;
+    const int left = passwordAttempts - wrongPasswords_;
+    const auto answer = end.wrong == End::KeyPassword
+                            ? questions_.keyPassword(left, stop_.get_token())
+                            : questions_.userPassword(left, stop_.get_token());
     if (!answer) return false;
-    profile_.userConfig.password = answer->secret;
+    profile_.userConfig.password = answer->text;
     wish_.storePassword = answer->store;
     return true;
 }
@@ -192,84 +290,8 @@ void Session::storeSecrets() try {
     client_->tell(Tell::Warning, error.what());
 }
 
-void Session::keep() {
-    for (;;) {
-        const End end = awaitEnd();
-        if (stop_.stop_requested()) return;
-        const std::string lost = kvr::messages::connection_lost(end.reason);
-        kvr::log::warning("<%s> %s") % user() % lost;
-        client_->tell(Tell::Warning, lost);
-        if (end.cause != End::MayRecover || !profile_.connection.params.reconnectOnLoss) return;
-        {
-            const std::lock_guard lock(mutex_);
-            if (state_ != Disconnecting) state_ = Reconnecting;
-        }
-        if (connect() != 0) return;
-    }
-}
-
-End Session::awaitEnd() {
-    std::unique_lock lock(mutex_);
-    const auto ended = [this] { return end_.has_value(); };
-    if (!changed_.wait(lock, stop_.get_token(), ended)) {
-        lock.unlock();  // only this thread replaces the connection
-        connection_->close();
-        lock.lock();
-        changed_.wait(lock, ended);
-    }
-    traffic_ += connection_->traffic();
-    const auto connection = std::move(connection_);
-    const End end = *end_;
-    lock.unlock();  // before the connection goes
-    return end;
-}
-
-bool Session::pause(std::chrono::seconds time) {
-    std::unique_lock lock(mutex_);
-    changed_.wait_for(lock, stop_.get_token(), time, [] { return false; });
-    return !stop_.stop_requested();
-}
-
-std::optional<Session::Answer> Session::ask(const Question& question, const std::string& text) {
-    const auto start = steady_clock::now();
-    std::unique_lock lock(mutex_);
-    // Front ends hand on no other answers once the tunnel stands.
-    if (!request_ && question.type != Tell::OneTimePasswordQuestion) return {};
-    answer_.reset();
-    client_->tell(question.type, text);
-    const auto answered = [&] {
-        return answer_ && (answer_->type == question.yes || answer_->type == question.no);
-    };
-    while (!changed_.wait_for(lock, stop_.get_token(), 1s, answered)) {
-        const bool late = question.limit > 0s && steady_clock::now() - start > question.limit;
-        if (late || stop_.stop_requested() || client_->gone()) return {};
-    }
-    const auto answer = std::move(*answer_);
-    if (answer.type == question.yes) return answer;
-    return {};
-}
-
-std::optional<Session::Answer> Session::askSecret(const Question& question,
-                                                  std::uint32_t attemptsLeft) {
-    const std::uint32_t head[] = {attemptsLeft, static_cast<std::uint32_t>(profile_.name.size())};
-    return ask(question,
-               std::string(reinterpret_cast<const char*>(head), sizeof head) + profile_.name);
-}
-
 void Session::answer(const Client& from, Ask type, Reader content) {
-    if (&from != client_.get()) return;
-    Answer answer{type, {}, false};
-    using enum Ask;
-    if (type == KeyPasswordChanged || type == KeyPassword || type == UserPassword ||
-        type == OneTimePassword) {
-        const auto secret = content.take(std::max<std::size_t>(content.left(), 1) - 1);
-        if (!answer.secret.assign(secret.data(), secret.size()))
-            throw std::length_error("a secret is too long");
-        answer.store = content.number<std::uint8_t>() != 0;
-    }
-    const std::lock_guard lock(mutex_);
-    answer_ = std::move(answer);
-    changed_.notify_all();
+    if (&from == client_.get()) questions_.answer(type, content);
 }
 
 void Session::callOff(const Client& from) {
@@ -299,7 +321,7 @@ std::string Session::record() const {
     const auto text = [&](std::size_t offset, const std::string& text, std::size_t room) {
         put(offset, text.data(), std::min(text.size(), room - 1));
     };
-    text(0, server_, 128);
+    text(0, server_, serverField);
     text(128, wish_.profile, 69);
     const std::uint64_t counters[] = {traffic.receivedPackets, traffic.sentPackets,
                                       traffic.receivedBytes, traffic.sentBytes};
@@ -325,30 +347,35 @@ void Session::onEnd(End end) {
     changed_.notify_all();
 }
 
-int Session::objectionTo(const SecContainer& certificate, bool verified) {
-    static constexpr Question question{Tell::TrustQuestion, Ask::TrustServer, Ask::RefuseServer,
-                                       60s};
-    if (isRevoked(certificate)) return kvr::result::gatewayCertificateRevoked;
-    if (verified || UserInterface::CertProcessor::checkIfCertPresent(certificate, user())) return 0;
+bool Session::asks() const {
+    const std::lock_guard lock(mutex_);
+    return request_.has_value();
+}
+
+std::optional<End> Session::objectionTo(const SecContainer& certificate, bool verified) {
+    if (isRevoked(certificate)) return endOf(End::NotHere, kvr::result::gatewayCertificateRevoked);
+    if (verified || UserInterface::CertProcessor::checkIfCertPresent(certificate, user()))
+        return {};
     std::string server;
     {
         const std::lock_guard lock(mutex_);
-        if (std::ranges::count(accepted_, certificate)) return 0;
+        if (std::ranges::count(accepted_, certificate)) return {};
         server = server_;
     }
-    if (!ask(question, questionAbout(certificate, server))) return kvr::result::invalidGatewayChain;
+    // A hotel that poses as the gateway must not end the tunnel.
+    if (!asks()) return endOf(End::NotHere, kvr::result::invalidGatewayChain);
+    if (!questions_.trustsServer(questionAbout(certificate, server), attempt_.get_token()))
+        return endOf(End::ForGood, kvr::result::invalidGatewayChain);
     const std::lock_guard lock(mutex_);
     accepted_.push_back(certificate);
-    return 0;
+    return {};
 }
 
 std::optional<KvrSecContainer> Session::oneTimePassword() {
-    static constexpr Question question{Tell::OneTimePasswordQuestion, Ask::OneTimePassword,
-                                       Ask::NoPassword, 120s};
-    const auto answer = askSecret(question, 1);
-    if (!answer || answer->secret.isEmpty()) return {};
+    const auto answer = questions_.oneTimePassword(attempt_.get_token());
+    if (!answer || answer->text.isEmpty()) return {};
     KvrSecContainer password;
-    answer->secret.getPasswdContainer(password);
+    answer->text.getPasswdContainer(password);
     return password;
 }
 

@@ -1,8 +1,10 @@
-// The tunnel of one user: the attempts to connect, what he is asked on the way, and what comes
-// after a loss.
+// The tunnel of one user, from his wish to its end.
+//
+// The session's thread tries the profile's gateways until one takes the user in, watches over the
+// connection, and after a loss tries again. The device is the session's: connections come and go,
+// and while there is none, nothing that is meant for the office leaves on another way.
 #pragma once
 
-#include <chrono>
 #include <condition_variable>
 #include <mutex>
 #include <optional>
@@ -12,7 +14,9 @@
 
 #include "testbed/service/client.h"
 #include "testbed/service/gateway.h"
+#include "testbed/service/questions.h"
 #include "testbed/service/reader.h"
+#include "testbed/service/way.h"
 #include "testbed/service/wish.h"
 
 namespace service {
@@ -27,7 +31,7 @@ public:
     ~Session();
 
     const std::string& user() const { return wish_.user; }
-    /// An empty address stands for any.
+    /// An empty address stands for any, and a long one may be cut as statistics cut it.
     bool leadsTo(const std::string& server) const;
     bool over() const;
     /// What statistics tell of it.
@@ -42,51 +46,59 @@ public:
 
 private:
     /// As clients know them.
-    enum State : std::int32_t { Over, Connecting, Connected, Disconnecting, Reconnecting };
-
-    struct Question {
-        Tell type;
-        Ask yes, no;
-        std::chrono::seconds limit;  // 0: as long as the client lives
-    };
-    struct Answer {
-        Ask type;
-        KvrPasswd secret;
-        bool store = false;
+    enum State : std::int32_t {
+        Over,           // there is no device any more, and another session may begin
+        Connecting,     // for the first time; the user is asked for what is missing or wrong
+        Connected,      // a gateway takes the device's packets
+        Disconnecting,  // the user wants no more
+        Reconnecting,   // the device's packets are lost until a gateway takes them again; nobody
+                        // is asked but for one-time passwords
     };
 
-    // On the session's own thread.
+    // On the session's own thread. Those that answer an End have failed; nothing: a tunnel stands.
     void run();
+    std::optional<End> connect();
+    std::optional<End> reconnect();
+    /// One round. The end is the most promising of all.
+    std::optional<End> tryGateways();
+    std::optional<End> attempt(const ConnectionConfigStruct& address);
+    /// Returns when the tunnel has gone for good.
+    void keep();
+
     /// Asks for a new password when that of the profile's key has expired. The old one still works.
     void renewKeyPassword();
-    /// Tries until a tunnel stands, which is 0, or there is nothing left to try.
-    int connect();
-    /// Nothing: the tunnel stands.
-    std::optional<End> attempt(const ConnectionConfigStruct& address);
     /// Whether the user has given another password after a refusal.
     bool correctPassword(const End& end);
     void storeSecrets();
-    /// Returns when the tunnel has gone for good.
-    void keep();
-    End awaitEnd();
-    bool pause(std::chrono::seconds time);
 
-    // On any. Nothing: the user does not want to, or does not answer.
-    std::optional<Answer> ask(const Question& question, const std::string& text);
-    std::optional<Answer> askSecret(const Question& question, std::uint32_t attemptsLeft);
+    /// Waits for news of the connection. False: it is to be closed, since the user leaves, or the
+    /// machine has gone to another network.
+    bool watch(std::unique_lock<std::mutex>& lock, const auto& news);
+    /// Closes the connection, unless it has ended by itself.
+    End finish(std::unique_lock<std::mutex>& lock);
+    /// False: the user left meanwhile. A new network ends the pause.
+    bool pause(std::chrono::steady_clock::time_point end);
+
+    /// Whether the front end hands on the user's answers, save one-time passwords.
+    bool asks() const;
 
     // The connection's, on its threads.
     void onProgress(const std::string& text) override;
     void onUp() override;
     void onEnd(End end) override;
-    int objectionTo(const SecContainer& certificate, bool verified) override;
+    std::optional<End> objectionTo(const SecContainer& certificate, bool verified) override;
     std::optional<KvrSecContainer> oneTimePassword() override;
 
     const Options options_;
     Wish wish_;
     _Account profile_;
     const std::shared_ptr<Client> client_;
+    Questions questions_;
     int wrongPasswords_ = 0;
+    std::optional<testbed::TunDevice> device_;  // nothing: connections are only played
+    Way way_;                                   // to the gateway of the latest attempt
+    std::stop_source attempt_;                  // it is given up
+    std::chrono::steady_clock::time_point lastRound_;
 
     mutable std::mutex mutex_;  // guards what follows
     std::condition_variable_any changed_;
@@ -97,8 +109,7 @@ private:
     std::unique_ptr<Connection> connection_;
     bool up_ = false;
     std::optional<End> end_;
-    Traffic traffic_;  // of earlier connections
-    std::optional<Answer> answer_;
+    Traffic traffic_;                     // of earlier connections
     std::vector<SecContainer> accepted_;  // certificates
 
     std::stop_source stop_;  // the user wants no tunnel any more

@@ -26,6 +26,8 @@ Wish::Wish(Reader content) {
 
 std::vector<ConnectionConfigStruct> addressesOf(const _Account& profile, std::int32_t wanted) {
     std::vector<ConnectionConfigStruct> all(profile.connections.begin(), profile.connections.end());
+    for (auto& address : all)
+        if (address.proxy.address.empty()) address.proxy = profile.connection.proxy;
     if (wanted >= 0 && static_cast<std::size_t>(wanted) < all.size())
         return {all[static_cast<std::size_t>(wanted)]};
     // Profiles for the older gateways have an address of their own.

@@ -18,7 +18,8 @@ struct Wish {
     bool storePassword, storePin;
 };
 
-/// Where the profile's gateways are to be sought, in this order.
+/// Where the profile's gateways are to be sought, in this order. The profile's proxy is that of all
+/// addresses without one of their own.
 std::vector<ConnectionConfigStruct> addressesOf(const _Account& profile, std::int32_t wanted);
 
 }  // namespace service

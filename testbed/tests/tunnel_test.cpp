@@ -98,7 +98,7 @@ TEST_F(Tunnel, LeadsThroughAnOlderGateway) {
         SCOPED_TRACE(transport);
         if (transport == "TCP"s) options.push_back("--tcp");
         testbed::Process client("k3client", options);
-        client.waitFor("device kvr0 is up");
+        client.waitFor("the device is up");
         expectTraffic(transport == "UDP"s);
         EXPECT_EQ(client.stop(), 0) << client.output();
     }
@@ -126,7 +126,7 @@ TEST_F(Tunnel, LeadsThroughANewerGateway) {
         options.insert(options.end(), {"--gateway", "127.0.0.1:" + std::to_string(gateway.port()),
                                        "--authorities", files / "root.p7b"});
         testbed::Process client("k4client", options);
-        client.waitFor("device kvr0 is up");
+        client.waitFor("the device is up");
         expectTraffic(options.front() == "--certificate");
         EXPECT_EQ(client.stop(), 0) << client.output();
         const auto ofGateway = gateway.waitFor("client " + std::to_string(++number) + " sent ");
@@ -135,7 +135,7 @@ TEST_F(Tunnel, LeadsThroughANewerGateway) {
     EXPECT_EQ(gateway.stop(), 0);
 }
 
-TEST(NewerGateways, NeedACertificateForTheirAddress) {
+TEST_F(Tunnel, NeedsACertificateForTheGatewaysAddress) {
     const auto files = testbed::certificates("2012-256");
     const testbed::Program gateway(
         "k4gateway", {"--certificate", files / "server.pem", "--key", files / "server.key",

@@ -1,45 +1,56 @@
 // A TUN device: what programs send into it goes to a tunnel, and what the tunnel brings goes to
-// them. Its MTU is the kernel's 1500 bytes.
+// them.
+//
+// It outlives connections. While none stands, its routes stay, and packets for the networks behind
+// them are lost: on any other way, strangers could read them.
 #pragma once
 
 #include <cstddef>
-#include <cstdint>
 #include <functional>
 #include <string>
 #include <thread>
-#include <vector>
+
+#include "testbed/tunnel/interface.h"
 
 namespace testbed {
-
-struct Network {
-    std::string address;  // dotted
-    int prefix;           // bits of the address that all have in common
-};
 
 class TunDevice {
 public:
     using OnPacket = std::function<void(const unsigned char* packet, std::size_t length)>;
     using OnError = std::function<void(const std::string& text)>;
 
-    /// Makes the device. What fails throws, here and below.
-    explicit TunDevice(const std::string& name);
+    /// Makes the device. What fails throws, here and below. The kernel's 1500 bytes remain the MTU
+    /// if it refuses the other.
+    explicit TunDevice(const std::string& name, std::uint32_t mtu = 1500);
     TunDevice(const TunDevice&) = delete;
     TunDevice& operator=(const TunDevice&) = delete;
     /// Removes it, and its routes with it.
     ~TunDevice();
 
-    /// Gives it an address and leads the networks through it. From now on packets come, on a thread
-    /// of the device's own; an error is the last that it tells.
-    void up(const Network& own, const std::vector<Network>& routed, OnPacket onPacket,
-            OnError onError);
+    // One call at a time.
+
+    /// A connection stands: gives the device its address and leads its networks here, in place of
+    /// those of the connection before. From now on packets come, on a thread of the device's own;
+    /// an error is the last that it tells.
+    void connect(Address own, const std::set<Subnet>& networks, OnPacket onPacket, OnError onError);
+    /// No packets come when this returns.
+    void disconnect();
+    /// Gateways have to be reached on another way, whatever networks they want in the tunnel.
+    void leaveOut(const std::set<Address>& gateways);
+
     /// On any thread. A packet that the kernel refuses is lost.
-    void write(const unsigned char* packet, std::size_t length);
+    void write(const unsigned char* packet, std::size_t length) const;
 
 private:
+    void route();
     void read(const std::stop_token& stop, const OnPacket& onPacket, const OnError& onError) const;
 
-    const std::string name_;
     const int device_, wakeUp_;
+    Interface interface_;
+    Address own_ = 0;
+    std::set<Subnet> networks_;
+    std::set<Address> gateways_;
+    std::set<Subnet> routes_;  // as the kernel has them
     std::jthread reader_;
 };
 

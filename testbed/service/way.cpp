@@ -1,0 +1,60 @@
+#include "testbed/service/way.h"
+
+#include <arpa/inet.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <chrono>
+
+#include "common/lookup.h"
+
+namespace service {
+namespace {
+
+using testbed::Address;
+
+constexpr Address anywhere = 0xc0000201;  // an address of nobody's
+
+/// As which address this machine would speak to another one. 0: it has no way there.
+Address sourceTowards(Address there) {
+    if (there == 0) return 0;
+    const int probe = socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    sockaddr_in address{AF_INET, htons(9), {htonl(there)}, {}};
+    socklen_t size = sizeof address;
+    auto* const generic = reinterpret_cast<sockaddr*>(&address);
+    // Over UDP that sends nothing.
+    const bool found =
+        connect(probe, generic, size) == 0 && getsockname(probe, generic, &size) == 0;
+    close(probe);
+    return found ? ntohl(address.sin_addr.s_addr) : 0;
+}
+
+std::string textOf(Address address) {
+    char text[INET_ADDRSTRLEN];
+    const in_addr bytes{htonl(address)};
+    return inet_ntop(AF_INET, &bytes, text, sizeof text);
+}
+
+}  // namespace
+
+const std::set<Address>& Way::lookUp(const std::string& host, const std::stop_token& stop) {
+    using Clock = std::chrono::steady_clock;
+    const auto start = Clock::now();
+    std::set<Address>& known = known_[host];
+    const auto found = kvr::lookUp(host, [&] {
+        return stop.stop_requested() ||
+               (!known.empty() && Clock::now() - start > std::chrono::seconds(3));
+    });
+    if (!found.empty()) known = {found.begin(), found.end()};
+    host_ = found.empty() && !known.empty() ? textOf(*known.begin()) : host;
+    there_ = known.empty() ? anywhere : *known.begin();
+    here_ = sourceTowards(there_);
+    return known;
+}
+
+bool Way::hasChanged() const {
+    const Address now = sourceTowards(there_);
+    return now != 0 && now != here_;
+}
+
+}  // namespace service

@@ -1,0 +1,29 @@
+// The way to a gateway, which never leads through the tunnel.
+#pragma once
+
+#include <map>
+#include <stop_token>
+#include <string>
+
+#include "testbed/tunnel/subnet.h"
+
+namespace service {
+
+/// Belongs to one thread.
+class Way {
+public:
+    /// From now on, the way is that to this host. Answers its addresses; none when it isn't found.
+    const std::set<testbed::Address>& lookUp(const std::string& host, const std::stop_token& stop);
+    /// Its name, or an address from before when there is no name server: that one may be behind the
+    /// tunnel, which is down.
+    const std::string& host() const { return host_; }
+    /// The machine has come to another network since then, or to one at all.
+    bool hasChanged() const;
+
+private:
+    std::map<std::string, std::set<testbed::Address>> known_;
+    std::string host_;
+    testbed::Address there_ = 0, here_ = 0;  // 0: nowhere
+};
+
+}  // namespace service
