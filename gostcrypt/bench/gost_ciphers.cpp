@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "gostcrypt/crypto/cipher/gost89.h"
+#include "gostcrypt/crypto/cipher/macs.h"
 #include "testbed/peers/peers.h"
 
 namespace {
@@ -121,6 +122,22 @@ Call ownGost15(std::uint32_t block_length, std::uint32_t mode, std::size_t size,
     };
 }
 
+constexpr std::size_t sideBySide = 16;
+
+Call ownMacs(std::uint32_t block_length, std::size_t size) {
+    return [block_length, data = Buffer(size)] {
+        const std::vector<std::span<const std::uint8_t>> messages(sideBySide, data);
+        std::array<MacValue, sideBySide> macs;
+        makeMacs(block_length, key, messages, macs.data());
+    };
+}
+
+Call repeated(std::size_t times, Call call) {
+    return [times, call] {
+        for (std::size_t i = 0; i < times; ++i) call();
+    };
+}
+
 /// What the gateways' frames need: both at once, under one key.
 Call frame(std::size_t size) {
     Gost89 cipher;
@@ -183,6 +200,15 @@ const bench::Rows rows([] {
                             mode.mode == TWC_MODE_MAC
                                 ? engineMac(mode.engine, size)
                                 : engineCipher(mode.engine, size, mode.encrypt),
+                            {}});
+    for (const auto& [name, engine, block_length] :
+         {std::tuple("16 Magma MACs side by side", "magma-mac", 8),
+          std::tuple("16 Kuznyechik MACs side by side", "kuznyechik-mac", 16)})
+        for (const std::size_t size : bench::sizes)
+            list.push_back({name,
+                            sideBySide * size,
+                            ownMacs(block_length, size),
+                            repeated(sideBySide, engineMac(engine, size)),
                             {}});
     return list;
 });

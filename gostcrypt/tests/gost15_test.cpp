@@ -4,6 +4,7 @@
 #include "gostcrypt/crypto/calls.h"
 #include "gostcrypt/crypto/cipher/kuznyechik.h"
 #include "gostcrypt/crypto/cipher/macs.h"
+#include "gostcrypt/crypto/processor.h"
 #include "gostcrypt/lib/selftest.h"
 #include "testbed/vectors.h"
 
@@ -143,7 +144,7 @@ TEST(Gost15, PublishedMacsAtEverySplit) {
 }
 
 TEST(Kuznyechik, VectorsAndTablesAgree) {
-    if (!twc::kuznyechik::hasVectors()) GTEST_SKIP() << "this processor has none";
+    if (!twc::processor::hasAvx512WithGfni()) GTEST_SKIP() << "this processor has none";
     Bytes data(40 * 16);
     for (std::size_t i = 0; i < data.size(); ++i) data[i] = i * 37 ^ i >> 8;
     for (const bool encrypt : {true, false}) {
@@ -183,7 +184,7 @@ TEST(Gost15, MacsSideBySideAreThoseOfTheMessages) {
     for (const std::uint32_t n : {8, 16}) {
         Context context(n, TWC_MODE_MAC);
         for (const std::vector<std::size_t>& lengths : std::vector<std::vector<std::size_t>>{
-                 {}, {0}, {5, 0, 16, 3999, 8, 32, 31, 33}, std::vector<std::size_t>(37, 100)}) {
+                 {}, {0}, {5, 0, 16, 3999, 8, 32, 31, 33}, std::vector<std::size_t>(70, 100)}) {
             std::vector<std::span<const std::uint8_t>> messages;
             for (const std::size_t length : lengths)
                 messages.push_back(all.subspan(messages.size(), length));

@@ -5,6 +5,7 @@
 #include <map>
 #include <thread>
 
+#include "gostcrypt/crypto/processor.h"
 #include "gostcrypt/lib/selftest.h"
 #include "testbed/vectors.h"
 
@@ -101,7 +102,10 @@ TEST(Gost89, RunsOfBlocksMatchPublishedCiphertexts) {
 }
 
 TEST(Gost89, VectorsAndTablesAgree) {
-    if (!twc::gost89::hasVectors()) GTEST_SKIP() << "this processor has none";
+    std::vector<decltype(&twc::gost89::runWithTables)> forms;
+    if (twc::processor::hasAvx2()) forms.push_back(twc::gost89::runWithAvx2);
+    if (twc::processor::hasAvx512()) forms.push_back(twc::gost89::runWithAvx512);
+    if (forms.empty()) GTEST_SKIP() << "this processor has no vectors";
     const Bytes key = pattern(32), data = pattern(2400);
     for (const twcSbox_t sbox : {TWC_SBOX_TC26_Z, TWC_SBOX_CRYPTOPRO_A})
         for (const bool reversed : {false, true}) {
@@ -109,12 +113,14 @@ TEST(Gost89, VectorsAndTablesAgree) {
             cipher.setKey(*twc::gost89::preparedSbox(sbox), key.data(), reversed);
             for (std::size_t blocks = 0; blocks < 300; ++blocks)
                 for (const bool encrypt : {false, true}) {
-                    Bytes tables = data, vectors = data;
-                    twc::gost89::runWithTables(cipher, encrypt, tables.data(), tables.data(),
+                    Bytes expected = data;
+                    twc::gost89::runWithTables(cipher, encrypt, expected.data(), expected.data(),
                                                blocks);
-                    twc::gost89::runWithVectors(cipher, encrypt, vectors.data(), vectors.data(),
-                                                blocks);
-                    ASSERT_EQ(tables, vectors) << blocks;
+                    for (const auto form : forms) {
+                        Bytes vectors = data;
+                        form(cipher, encrypt, vectors.data(), vectors.data(), blocks);
+                        ASSERT_EQ(expected, vectors) << blocks;
+                    }
                 }
         }
 }

@@ -55,7 +55,7 @@ TEST(Streebog, EveryLengthAroundTheBlocks) {
 }
 
 TEST(Streebog, VectorsAgreeWithTables) {
-    if (!twc::streebog::hasVectors()) GTEST_SKIP() << "this processor has no GFNI with AVX-512";
+    if (!twc::processor::hasAvx512WithGfni()) GTEST_SKIP() << "this processor has none";
     std::array<std::uint8_t, 64> h{}, n{}, m{};
     for (int i = 0; i < 1000; ++i) {
         auto other = h;

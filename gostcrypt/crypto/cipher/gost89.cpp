@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "gostcrypt/crypto/processor.h"
+
 namespace twc {
 namespace {
 
@@ -19,9 +21,11 @@ void run(const Gost89& cipher, const std::uint8_t* in, std::uint8_t* out, std::s
         cipher.store(out, many(std::array{cipher.load(in)})[0]);
 }
 
-/// Vectors take the same time for 1 block as for 16.
+/// Vectors take the same time for 1 block as for 16, those of AVX2 as for 32.
 auto* choose(std::size_t blocks) {
-    return blocks > 4 && gost89::hasVectors() ? gost89::runWithVectors : gost89::runWithTables;
+    if (blocks > 4 && processor::hasAvx512()) return gost89::runWithAvx512;
+    if (blocks > 8 && processor::hasAvx2()) return gost89::runWithAvx2;
+    return gost89::runWithTables;
 }
 
 }  // namespace

@@ -39,14 +39,13 @@ inline void Gost89::store(void* block, gost89::Halves halves) const {
 
 namespace gost89 {
 
-// Two forms of the same function. The one with vectors needs a processor that passes the check.
+// Three forms of the same function. Two are named after what the processor has to have.
 void runWithTables(const Gost89& cipher, bool encrypt, const std::uint8_t* in, std::uint8_t* out,
                    std::size_t blocks);
-void runWithVectors(const Gost89& cipher, bool encrypt, const std::uint8_t* in, std::uint8_t* out,
-                    std::size_t blocks);
-inline bool hasVectors() {
-    return __builtin_cpu_supports("avx512vbmi");
-}
+void runWithAvx2(const Gost89& cipher, bool encrypt, const std::uint8_t* in, std::uint8_t* out,
+                 std::size_t blocks);
+void runWithAvx512(const Gost89& cipher, bool encrypt, const std::uint8_t* in, std::uint8_t* out,
+                   std::size_t blocks);
 
 }  // namespace gost89
 

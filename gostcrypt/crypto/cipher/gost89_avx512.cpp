@@ -101,8 +101,8 @@ AVX512 void crypt(const Gost89& cipher, const Substitution& s, int upwards, cons
 
 }  // namespace
 
-AVX512 void runWithVectors(const Gost89& cipher, bool encrypt, const std::uint8_t* in,
-                           std::uint8_t* out, std::size_t blocks) {
+AVX512 void runWithAvx512(const Gost89& cipher, bool encrypt, const std::uint8_t* in,
+                          std::uint8_t* out, std::size_t blocks) {
     const Substitution s = substitution(*cipher.sbox);
     const int upwards = encrypt ? 3 : 1;
     for (; blocks > 16; in += 1024, out += 1024) {

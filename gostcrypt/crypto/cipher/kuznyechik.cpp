@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "gostcrypt/crypto/cipher/kuznyechik_layers.h"
+#include "gostcrypt/crypto/processor.h"
 
 namespace twc {
 namespace kuznyechik {
@@ -160,7 +161,7 @@ void Kuznyechik::setKey(const std::uint8_t* key, bool forDecryption) {
 
 /// Vectors take the same time for 1 block as for 4.
 static auto* choose(std::size_t blocks) {
-    return blocks > 2 && hasVectors() ? runWithVectors : runWithTables;
+    return blocks > 2 && processor::hasAvx512WithGfni() ? runWithVectors : runWithTables;
 }
 
 void Kuznyechik::encrypt(const std::uint8_t* in, std::uint8_t* out, std::size_t blocks) const {

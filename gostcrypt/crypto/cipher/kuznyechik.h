@@ -22,14 +22,11 @@ struct Kuznyechik {
 
 namespace kuznyechik {
 
-// Two forms of the same function. The one with vectors needs a processor that passes the check.
+// Two forms of the same function. The one with vectors needs AVX-512 with GFNI.
 void runWithTables(const Kuznyechik& cipher, bool encrypt, const std::uint8_t* in,
                    std::uint8_t* out, std::size_t blocks);
 void runWithVectors(const Kuznyechik& cipher, bool encrypt, const std::uint8_t* in,
                     std::uint8_t* out, std::size_t blocks);
-inline bool hasVectors() {
-    return __builtin_cpu_supports("avx512vbmi") && __builtin_cpu_supports("gfni");
-}
 
 }  // namespace kuznyechik
 

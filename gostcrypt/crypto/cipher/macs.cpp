@@ -10,7 +10,7 @@ namespace {
 using Message = std::span<const std::uint8_t>;
 using Block = kvr::Wiped<MacValue>;
 
-constexpr std::size_t atOnce = 16;
+constexpr std::size_t atOnce = 32;
 
 /// A cipher with the values that go into the last block of a message.
 struct MacCipher : BlockCipher {

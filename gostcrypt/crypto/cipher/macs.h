@@ -1,7 +1,7 @@
 // MACs of GOST R 34.13-2015 for several messages under one key, for our other libraries.
 //
-// Within a message each block waits for the one before, but messages don't wait for each other:
-// sixteen take hardly longer than the longest of them alone.
+// Within a message each block waits for the one before, but messages don't wait for each other.
+// With vectors, 32 of them take little longer than the longest alone.
 #pragma once
 
 #include <array>
