@@ -24,6 +24,7 @@ struct CertificatesTest : HubTest {
 
     void SetUp() override {
         HubTest::SetUp();
+        if (IsSkipped()) return;
         std::filesystem::remove_all("/etc/kvr/cert/ca");
         std::filesystem::create_directories("/etc/kvr/cert/ca");
         std::filesystem::create_directories("/etc/kvr/cert/crl");

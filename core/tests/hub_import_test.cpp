@@ -26,6 +26,7 @@ struct ImportTest : HubTest {
 
     void SetUp() override {
         HubTest::SetUp();
+        if (IsSkipped()) return;
         std::filesystem::remove_all("/etc/kvr/cert/ca");
         std::filesystem::create_directories("/etc/kvr/cert/ca");
         hub.answer = [](const std::string& question) {

@@ -22,20 +22,23 @@ protected:
     void SetUp() override {
         OwnMachine::SetUp();
         if (IsSkipped()) return;
-        for (const char* helper : {"pkexec", "kdesu", "kdesudo", "gksudo", "gksu"})
-            if (!CmdLineParser::findExecutable(helper).isEmpty()) GTEST_SKIP() << helper;
-        ASSERT_EQ(mount("tmpfs", "/usr/sbin", "tmpfs", 0, "mode=755"), 0);
+        constexpr auto overwrite = std::filesystem::copy_options::overwrite_existing;
+        // Desktops have such helpers. Here is nothing but a shell.
+        std::filesystem::copy("/usr/bin/sh", "/tmp/sh", overwrite);
+        ASSERT_EQ(mount("tmpfs", "/usr/bin", "tmpfs", 0, "mode=755"), 0);
+        std::filesystem::copy("/tmp/sh", "/usr/bin/sh");
         startApplication();
     }
     void TearDown() override {
         EXPECT_EQ(seteuid(0), 0);
-        umount("/usr/sbin");
+        umount("/usr/bin");
     }
 
     static void install(const std::string& helper, const std::string& version, int status = 0) {
-        const std::string path = "/usr/sbin/" + helper;
-        std::ofstream(path) << "#!/bin/sh\n[ \"$1\" != --version ] || exec echo " << version
-                            << "\nprintf '%s|' \"$@\" > /tmp/call\nexit " << status << "\n";
+        const std::string path = "/usr/bin/" + helper;
+        std::ofstream(path) << "#!/bin/sh\nif [ \"$1\" = --version ]; then echo " << version
+                            << "; exit; fi\nprintf '%s|' \"$@\" > /tmp/call\nexit " << status
+                            << "\n";
         std::filesystem::permissions(path, std::filesystem::perms(0755));
     }
     /// How the program was started anew, and what the user was asked.
@@ -50,6 +53,7 @@ protected:
         });
         answer.start(1);
         std::filesystem::remove("/tmp/call");
+        const QString own = QCoreApplication::applicationFilePath();  // only root can tell
         EXPECT_EQ(seteuid(ivan), 0);
         const bool goesOn = CmdLineParser::escalatePrivileges(flags);
         EXPECT_EQ(seteuid(0), 0);
@@ -57,10 +61,7 @@ protected:
 
         std::string call;
         std::getline(std::ifstream("/tmp/call"), call);
-        return QString::fromStdString(call)
-                   .replace(QCoreApplication::applicationFilePath(), "kvrg")
-                   .toStdString() +
-               asked.toStdString();
+        return (QString::fromStdString(call).replace(own, "kvrg") + asked).toStdString();
     }
 };
 

@@ -123,8 +123,16 @@ protected:
             setenv("USER", "ivan", 1);
             setenv("QT_QPA_PLATFORM", "xcb", 1);
             qputenv("DISPLAY", ":" + start(display_, "Xvfb", {"-displayfd", "1"}));
+            // The session's own configuration would start the services that are installed.
+            std::ofstream("/tmp/bus.conf") << R"(<busconfig>
+                <listen>unix:tmpdir=/tmp</listen>
+                <policy context="default">
+                    <allow own="*"/><allow send_destination="*"/><allow receive_sender="*"/>
+                </policy>
+            </busconfig>)";
             qputenv("DBUS_SESSION_BUS_ADDRESS",
-                    start(bus_, "dbus-daemon", {"--session", "--nofork", "--print-address"}));
+                    start(bus_, "dbus-daemon",
+                          {"--config-file=/tmp/bus.conf", "--nofork", "--print-address"}));
             startApplication();
         }
         tray_ = SystemTray::instance();

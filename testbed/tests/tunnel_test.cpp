@@ -87,7 +87,7 @@ TEST_F(Tunnel, LeadsThroughAnOlderGateway) {
                                            files / "server.key", "--tun", "office"});
     openOffice();
     const testbed::TemporaryFolder keys;
-    testbed::run(TESTBED_PROGRAMS "/profiles " + files.string() + " " + keys.path().string());
+    testbed::run("'" TESTBED_PROGRAMS "/profiles' " + files.string() + " " + keys.path().string());
 
     std::vector<std::string> options = {
         "--gateway",     "127.0.0.1:" + std::to_string(gateway.port()),
@@ -113,7 +113,7 @@ TEST_F(Tunnel, LeadsThroughANewerGateway) {
     openOffice();
     const testbed::Program proxy("proxy", {"--ntlm", "Corp\\ivan:password"});
     const testbed::TemporaryFolder keys;
-    testbed::run(TESTBED_PROGRAMS "/profiles " + files.string() + " " + keys.path().string());
+    testbed::run("'" TESTBED_PROGRAMS "/profiles' " + files.string() + " " + keys.path().string());
 
     const std::vector<std::string> withLogin = {"--user", "ivan:secret"},
                                    withCertificate = {
