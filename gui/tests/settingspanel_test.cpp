@@ -46,7 +46,9 @@ TEST_F(Settings, OfTheMachineNeedAnAdministratorAndSayWhenTheyArentKept) {
     EXPECT_FALSE(hand.canUse("CRL loading frequency"));
     hand.press("Unlock settings");
     hand.type("CRL loading frequency", "99");
-    EXPECT_EQ(hand.read("CRL loading frequency"), "19");
+    EXPECT_EQ(hand.read("CRL loading frequency"), "48");
+    hand.type("CRL loading frequency", "30");
+    EXPECT_EQ(hand.read("CRL loading frequency"), "30");
     hand.press("Verify the authenticity of certificates");
     hand.press("Cancel");
     auto& model = screens["generalSettingsModel"];
@@ -94,7 +96,10 @@ TEST_F(Settings, SimplifiedModeStopsCheckingServersAndBack) {
     hand.press("TLS");
     hand.press("Unlock settings");
     hand.type("Connection timeout", "");
+    EXPECT_EQ(hand.read("Connection timeout"), "");
+    hand.press("Inspection frequency");
     EXPECT_EQ(hand.read("Connection timeout"), "1");
+    hand.press("Connection timeout");
     hand.press(Qt::Key_Down);
     EXPECT_EQ(hand.read("Connection timeout"), "999");
     hand.press("Simplified connection mode");

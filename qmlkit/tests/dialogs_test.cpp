@@ -30,6 +30,33 @@ TEST(Popup, LeavesClosingToItsOwner) {
     EXPECT_EQ(screen.heard(), "second");
 }
 
+TEST(Popup, IsAnsweredByReturnInItsFieldsAndChoices) {
+    Screen screen(R"(
+        TWPopup {
+            objectName: "popup"; contentType: TWPopupContentType.Custom; footerType: TWPopupFooterType.TwoButton
+            customContentItem: Column {
+                TWTextField { objectName: "field" }
+                TWCheckBox { text: "c" }
+                TWSwitch { text: "d" }
+            }
+            onFirstButtonClicked: hear("first")
+            onSecondButtonClicked: hear("second")
+        })");
+    QMetaObject::invokeMethod(&screen["popup"], "open");
+    for (int item = 0; item < 3; ++item) {
+        screen.press(Qt::Key_Return);
+        EXPECT_EQ(screen.heard(), "first") << item;
+        screen.press(Qt::Key_Tab);
+    }
+    // The button for the other answer has the keyboard now.
+    screen.press(Qt::Key_Return);
+    EXPECT_EQ(screen.heard(), "second");
+    screen["popup"].setProperty("firstButtonEnabled", false);
+    QMetaObject::invokeMethod(&screen["field"], "forceActiveFocus");
+    screen.press(Qt::Key_Enter);
+    EXPECT_EQ(screen.heard(), "");
+}
+
 TEST(Popup, TellsEscapeWhereTheFooterIsTheScreens) {
     Screen screen(R"(
         TWPopup {

@@ -46,7 +46,6 @@ QuestionWindow {
                 echoMode: TextInput.Password
                 isError: dialog.passwordErrorMessage
                 errorMessage: dialog.passwordErrorMessage
-                onReturnPressed: if (dialog.firstButtonEnabled) dialog.accepted()
             }
         }
     }

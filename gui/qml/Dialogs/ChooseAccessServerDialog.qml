@@ -28,6 +28,7 @@ TWPopup {
             width: parent.width
             model: dialog.accessServersModel
             Accessible.name: qsTr("Server")
+            onReturnPressed: dialog.firstButtonClicked()
         }
     }
 }

@@ -75,7 +75,6 @@ TWPopup {
             PasswordField {
                 id: password
                 isWeak: dialog.confirmationVisible && !activeFocus && text && !isStrong(text)
-                onReturnPressed: if (dialog.ready) dialog.accepted()
             }
         }
         FormRow {
@@ -85,7 +84,6 @@ TWPopup {
                 id: confirmation
                 echoMode: TextInput.Password
                 isError: !dialog.passwordValue.startsWith(text)
-                onReturnPressed: if (dialog.ready) dialog.accepted()
             }
         }
         TWButton {

@@ -40,7 +40,6 @@ QuestionWindow {
             text: qsTr("Password")
             PasswordField {
                 id: password
-                onReturnPressed: if (text) dialog.accepted()
             }
         }
         TWCheckBox {

@@ -35,6 +35,7 @@ CertificateWindow {
             valueRole: "certIndexInStorage"
             currentIndex: -1
             placeholderText: qsTr("Choose certificate")
+            onReturnPressed: if (dialog.firstButtonEnabled) dialog.firstButtonClicked()
         }
     }
 }

@@ -32,7 +32,6 @@ QuestionWindow {
             Layout.fillWidth: true
             echoMode: TextInput.Password
             placeholderText: qsTr("Authentification code")
-            onReturnPressed: if (dialog.firstButtonEnabled) dialog.accepted()
         }
     }
     Timer {

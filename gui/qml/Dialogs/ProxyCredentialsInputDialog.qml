@@ -41,7 +41,6 @@ QuestionWindow {
                 id: password
                 isError: !text
                 echoMode: TextInput.Password
-                onReturnPressed: if (dialog.firstButtonEnabled) dialog.firstButtonClicked()
             }
         }
         TWCheckBox {

@@ -177,7 +177,6 @@ Item {
                 echoMode: stringDialog.hidden ? TextInput.Password : TextInput.Normal
                 infoMessage: qsTr("Field is required")
                 infoMessageVisible: stringDialog.required
-                onReturnPressed: if (stringDialog.firstButtonEnabled) stringDialog.firstButtonClicked()
             }
         }
     }

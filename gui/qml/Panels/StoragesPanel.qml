@@ -47,7 +47,6 @@ TWPanel {
             SearchField {
                 id: search
                 Layout.fillWidth: true
-                validator: null
             }
         }
         TWTableView {

@@ -8,7 +8,8 @@ TWTextField {
     textFieldItem.readOnly: true
     content: TWTextFieldContent.ActionButton
     actionButton.iconItem.name: "base-actions_edit"
-    onReturnPressed: if (actionButton.enabled) actionButtonPressed()
+    Keys.onReturnPressed: if (actionButton.enabled) actionButtonPressed()
+    Keys.onEnterPressed: if (actionButton.enabled) actionButtonPressed()
 
     Connections {
         target: field.textFieldItem

@@ -12,6 +12,13 @@ Rectangle {
     signal accepted()
     signal rejected()
 
+    // Return presses the first button wherever the panel makes no other use of it.
+    function answer(event) { if (first.visible && first.enabled && !event.isAutoRepeat) accepted() }
+    Component.onCompleted: {
+        parent.Keys.returnPressed.connect(answer)
+        parent.Keys.enterPressed.connect(answer)
+    }
+
     anchors { left: parent.left; right: parent.right; bottom: parent.bottom }
     height: ThemeState.currentTheme.popupFooterHeight
     color: ThemeState.currentTheme.defaultModalShadowColor

@@ -20,6 +20,8 @@ T.TabBar {
     // Tab leads to the current tab, arrows to the others.
     Keys.onLeftPressed: { decrementCurrentIndex(); currentItem.forceActiveFocus(Qt.TabFocusReason) }
     Keys.onRightPressed: { incrementCurrentIndex(); currentItem.forceActiveFocus(Qt.TabFocusReason) }
+    Keys.onReturnPressed: {}  // chooses the tab that is chosen, and doesn't answer the dialog around it
+    Keys.onEnterPressed: {}
 
     contentItem: ListView {
         model: control.contentModel

@@ -21,8 +21,9 @@ FocusScope {
     property bool infoMessageVisible: false
     property alias comboBoxItem: box
 
-    // By the user.
+    // By the user; returnPressed while the list is closed.
     signal activated(int index)
+    signal returnPressed()
 
     implicitWidth: 200
     implicitHeight: message.visible ? message.y + message.height : 32
@@ -49,6 +50,8 @@ FocusScope {
         font { family: "Open Sans"; pixelSize: 14 }
         Accessible.name: control.Accessible.name || control.placeholderText || control.toolTipText
         onActivated: control.activated(index)
+        Keys.onReturnPressed: popup.visible ? event.accepted = false : control.returnPressed()
+        Keys.onEnterPressed: popup.visible ? event.accepted = false : control.returnPressed()
         onCurrentIndexChanged: choice.remember()
         onCurrentTextChanged: choice.restore()
         onCurrentValueChanged: choice.restore()

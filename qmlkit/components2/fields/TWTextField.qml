@@ -31,7 +31,7 @@ FocusScope {
     property alias textFieldItem: input
     property alias backgroundItem: frame
 
-    // By the user; returnPressed whether the text is valid or not.
+    // By the user; returnPressed whether the text is valid or not. In a dialog, Return also answers it.
     signal textEdited()
     signal returnPressed()
     signal clearButtonPressed()
@@ -40,6 +40,11 @@ FocusScope {
     signal counterDecreasePressed()
 
     readonly property bool counts: content === TWTextFieldContent.CounterButton
+
+    function tellReturn(event) {
+        returnPressed()
+        event.accepted = false
+    }
 
     implicitWidth: 200
     implicitHeight: message.visible ? message.y + message.height : 32
@@ -68,8 +73,8 @@ FocusScope {
         persistentSelection: menu.item && menu.item.visible
         onPressed: if (event.button === Qt.RightButton) menu.popup()
         onTextEdited: control.textEdited()
-        Keys.onReturnPressed: control.returnPressed()
-        Keys.onEnterPressed: control.returnPressed()
+        Keys.onReturnPressed: tellReturn(event)
+        Keys.onEnterPressed: tellReturn(event)
         Keys.onUpPressed: control.counts ? control.counterIncreasePressed() : event.accepted = false
         Keys.onDownPressed: control.counts ? control.counterDecreasePressed() : event.accepted = false
 

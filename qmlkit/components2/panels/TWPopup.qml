@@ -32,6 +32,12 @@ T.Popup {
     signal secondButtonClicked()
     signal escaped()
 
+    // Where a field or a choice makes no use of Return, it presses the main button.
+    function answer(event) {
+        var button = focusSecondButton ? secondButton : firstButton
+        if (button.visible && button.enabled && !event.isAutoRepeat) button.clicked()
+    }
+
     parent: T.Overlay.overlay
     anchors.centerIn: parent
     width: implicitWidth  // not only once it opens
@@ -75,7 +81,8 @@ T.Popup {
         Keys.onEscapePressed: control.footerType === TWPopupFooterType.Custom ? control.escaped()
                             : control.footerType === TWPopupFooterType.TwoButton ? control.secondButtonClicked()
                             : control.firstButtonClicked()
-
+        Keys.onReturnPressed: control.answer(event)
+        Keys.onEnterPressed: control.answer(event)
         Keys.onUpPressed: mark.decrease()
         Keys.onDownPressed: mark.increase()
 

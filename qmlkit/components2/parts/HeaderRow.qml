@@ -32,6 +32,8 @@ Item {
                 Accessible.ignored: !column.enableSort
                 Accessible.name: column.title
                 onClicked: if (column.enableSort) control.view.sortBy(index)
+                Keys.onReturnPressed: clicked()
+                Keys.onEnterPressed: clicked()
 
                 contentItem: Item {
                     TWIcon {

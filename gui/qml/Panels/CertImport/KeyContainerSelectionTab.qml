@@ -43,7 +43,7 @@ TWScrollArea {
         labelWidth: 120
         controlWidth: 500
         link.text: qsTr("View")
-        link.onClicked: file.text = Executor.openFileDialog([], Executor.ExistingFile, certificatePath)
+        link.onClicked: file.text = Executor.openFileDialog([], Executor.ExistingFile, certificatePath.replace(/[^/]*$/, ""))
         TWTextField { id: file }
     }
     FormRow {

@@ -13,11 +13,15 @@ RowLayout {
     property int to
     property bool isCircular: false  // each end leads to the other
 
-    function set(number) {
-        if (number > to) number = isCircular ? from : to
-        else if (number < from) number = isCircular ? to : from
-        value = number
+    // By its buttons.
+    function step(by) {
+        var next = value + by
+        field.text = value = next > to ? (isCircular ? from : to) : next < from ? (isCircular ? to : from) : next
     }
+
+    // What is typed counts at once, but the field may be empty until it is left.
+    property bool isTyped: false
+    onValueChanged: if (!isTyped) field.text = value
 
     spacing: 12
 
@@ -33,14 +37,16 @@ RowLayout {
         counterType: TWTextFieldCounterType.Compact
         validator: IntValidator { bottom: 0; top: row.to }
         Accessible.name: row.text
+        text: "0"
         onTextEdited: {
-            set(Math.max(from, Number(text)))
-            text = value
+            isTyped = true
+            value = Math.min(to, Math.max(from, Number(text)))
+            isTyped = false
+            if (Number(text) > to) text = to
         }
-        onCounterIncreasePressed: set(value + 1)
-        onCounterDecreasePressed: set(value - 1)
-
-        Binding { target: field; property: "text"; value: row.value }
+        onActiveFocusChanged: if (!activeFocus) text = value
+        onCounterIncreasePressed: step(1)
+        onCounterDecreasePressed: step(-1)
     }
     TWText {
         Layout.fillWidth: true
