@@ -9,6 +9,9 @@
 
 namespace {
 
+/// Of a column whose role the source lacks: its cells are empty.
+constexpr int noRole = -1;
+
 /// What a cell is sorted by. Numbers come before texts.
 using SortKey = std::variant<double, QCollatorSortKey>;
 
@@ -183,8 +186,15 @@ void Rows::takeStructure() {
     roles_.clear();
     if (!source_) return;
     const auto names = source_->roleNames();
-    for (const auto& column : columns_) roles_.push_back(names.key(column.toUtf8(), -1));
+    for (const auto& column : columns_) roles_.push_back(names.key(column.toUtf8(), noRole));
     takeChildren({}, -1, 0);
+    // Models of QML have no roles before their first row.
+    for (size_t i = 0; !entries_.empty() && i < roles_.size(); ++i) {
+        if (roles_[i] != noRole || columns_[i].isEmpty() || unknown_.contains(columns_[i]))
+            continue;
+        unknown_ += columns_[i];
+        qWarning("The rows have no \"%s\"", qPrintable(columns_[i]));
+    }
 }
 
 void Rows::takeChildren(const QModelIndex& parent, int parentEntry, int depth) {
@@ -212,7 +222,7 @@ const QVariant& Rows::cell(const Entry& entry, int column) const {
     entry.cells.resize(roles_.size());
     auto& cell = entry.cells[column];
     static const QVariant nothing;
-    if (!cell && (stale_ || !source_)) return nothing;
+    if (!cell && (stale_ || !source_ || roles_[column] == noRole)) return nothing;
     if (!cell) cell = source_->data(entry.index, roles_[column]);
     return *cell;
 }
@@ -257,10 +267,12 @@ void Rows::arrange() {
 
     const int count = int(found_.size());
     pageCount_ = pageSize_ > 0 ? (count + pageSize_ - 1) / pageSize_ : 0;
-    page_ = std::clamp(page_, 1, std::max(1, pageCount_));
-    const int begin = pageSize_ > 0 ? (page_ - 1) * pageSize_ : 0;
+    // A source without rows is often filled again at once.
+    if (pageCount_ > 0) page_ = std::clamp(page_, 1, pageCount_);
+    const int begin = pageCount_ > 0 ? (page_ - 1) * pageSize_ : 0;
     const int end = pageSize_ > 0 ? std::min(count, begin + pageSize_) : count;
     show({found_.begin() + begin, found_.begin() + end});
+    deselectHidden();
     emit topLevelCountChanged();
     emit pagesChanged();
 }
@@ -381,9 +393,12 @@ int Rows::positionOf(const QModelIndex& index) {
 
 void Rows::turnTo(int sourceRow) {
     settle();
-    if (pageSize_ <= 0) return;
     const auto found = std::find(found_.begin(), found_.end(), sourceRow);
-    if (found != found_.end()) setPage(int(found - found_.begin()) / pageSize_ + 1);
+    if (found == found_.end()) return;
+    const int position = int(found - found_.begin());
+    if (pageSize_ > 0) setPage(position / pageSize_ + 1);
+    settle();
+    emit turnedTo(pageSize_ > 0 ? position % pageSize_ : position);
 }
 
 bool Rows::isExpanded(const QModelIndex& index) const {
@@ -440,11 +455,25 @@ QList<int> Rows::selectedRows() {
 void Rows::select(int sourceRow, bool selected) {
     if (!source_) return;
     const QModelIndex index = source_->index(sourceRow, 0);
+    if (selected && positionOf(index) < 0) return;
     selection_->select(index,
                        selected ? QItemSelectionModel::Select : QItemSelectionModel::Deselect);
-    if (!selected || !index.isValid()) return;
+    if (!selected) return;
     anchor_ = index;
     selection_->setCurrentIndex(index, QItemSelectionModel::NoUpdate);
+}
+
+void Rows::deselectHidden() {
+    if (selection_->hasSelection()) {
+        QSet<QModelIndex> shown;
+        for (const int i : shown_) shown += entries_[i].index;
+        QItemSelection hidden;
+        for (const QModelIndex& index : selection_->selectedIndexes())
+            if (!shown.contains(index)) hidden.select(index, index);
+        if (!hidden.empty()) selection_->select(hidden, QItemSelectionModel::Deselect);
+    }
+    if (selection_->currentIndex().isValid() && positionOf(selection_->currentIndex()) < 0)
+        selection_->clearCurrentIndex();
 }
 
 void Rows::showSelection() {

@@ -38,7 +38,8 @@ class Rows : public QAbstractListModel {
 
     Q_PROPERTY(int topLevelCount READ topLevelCount NOTIFY topLevelCountChanged)
     Q_PROPERTY(int selectedCount READ selectedCount NOTIFY selectedCountChanged)
-    /// Of the source. The list has one of its own until it gets another.
+    /// Of the source, but only of rows that are shown: nobody deletes what he doesn't see. The list
+    /// has one of its own until it gets another.
     Q_PROPERTY(QItemSelectionModel* selection READ selection WRITE setSelection NOTIFY
                    selectedCountChanged)
 
@@ -81,7 +82,7 @@ public:
     Q_INVOKABLE QModelIndex topLevelIndex(int number, int column);
     /// -1 when the index isn't shown.
     Q_INVOKABLE int positionOf(const QModelIndex& index);
-    /// The page that shows a row becomes the current one.
+    /// The page that shows a row becomes the current one, and the view scrolls there.
     Q_INVOKABLE void turnTo(int sourceRow);
 
     Q_INVOKABLE bool isExpanded(const QModelIndex& index) const;
@@ -91,6 +92,7 @@ public:
     Q_INVOKABLE void pick(int position, int modifiers);
     /// The selected rows of the source, in the order in which they are shown.
     Q_INVOKABLE QList<int> selectedRows();
+    /// Selects nothing that isn't shown.
     Q_INVOKABLE void select(int sourceRow, bool selected);
 
 signals:
@@ -101,6 +103,7 @@ signals:
     void pagesChanged();
     void topLevelCountChanged();
     void selectedCountChanged();
+    void turnedTo(int position);
 
 private:
     struct Entry {
@@ -124,6 +127,7 @@ private:
     std::vector<int> sorted() const;
     std::vector<bool> matches() const;
     void show(std::vector<int> entries);
+    void deselectHidden();
     void showSelection();
 
     QPointer<QAbstractItemModel> source_;
@@ -141,6 +145,7 @@ private:
 
     std::vector<Entry> entries_;  // in the source's order, parents before their children
     std::vector<int> roles_;      // of the columns
+    QStringList unknown_;         // columns whose role the source lacks, as the log knows already
     std::vector<int> order_;      // all entries, sorted; empty when that is to be done
     std::vector<int> found_;      // those that match, and in a tree aren't folded away
     std::vector<int> shown_;      // those of the current page

@@ -1,6 +1,7 @@
 // What can be done with profiles, in front of doubles of everything behind the screens.
 #include <gmock/gmock.h>
 
+#include <QClipboard>
 #include <QTest>
 
 #include "gui/app/enums.h"
@@ -48,6 +49,32 @@ TEST_F(ProfilesPage, OneClickConnectsTheDefaultProfile) {
     hand.choose("Server", "10.0.17.2");
     hand.press("Connect");
     EXPECT_EQ(screens.executor.takeCalls(), "connectWithProfile(Branch 17, , , 1)\n");
+}
+
+TEST_F(ProfilesPage, NothingHappensToProfilesOutOfSight) {
+    hand.press("Branch 17");
+    hand.type("What do you want to find?", "archive");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !hand.canUse("Delete"); }));
+    screens.run("profilesModel.refresh()");
+    QTest::qWait(0);
+    EXPECT_FALSE(hand.canUse("Connect"));
+    hand.type("What do you want to find?", "");
+
+    // Nor does a refresh turn the page, unless there is something new to see.
+    screens.run(
+        "for (var i = 100; i < 150; ++i) "
+        "profilesModel.stored.push(profilesModel.profile('Branch ' + i, ['gw.ru']))");
+    screens.run("profilesModel.refresh()");
+    hand.press("Forward");
+    ASSERT_TRUE(hand.awaits("2 of 3"));
+    screens.run("profilesModel.refresh()");
+    QTest::qWait(0);
+    EXPECT_TRUE(hand.reads("2 of 3"));
+    EXPECT_FALSE(hand.canUse("Edit"));
+    screens.run("profilesPage.selectedProfile = 'Branch 149'");
+    screens.run("profilesModel.refresh()");
+    EXPECT_TRUE(hand.awaits("3 of 3"));
+    EXPECT_TRUE(hand.canUse("Edit"));
 }
 
 TEST_F(ProfilesPage, AnotherProfileTakesTheTunnelOverOnlyAfterAYes) {
@@ -113,6 +140,18 @@ TEST_F(ProfilesPage, StoredPasswordsStayUntilTheyAreTypedAnew) {
         for (const int key : typed) hand.press(static_cast<Qt::Key>(key));
         hand.press("Save");
         EXPECT_THAT(modelCalls(), HasSubstr("\"password\":\"" + saved + '"'));
+    }
+}
+
+TEST_F(ProfilesPage, PastedPasswordsAreStoredWhole) {
+    QGuiApplication::clipboard()->setText("Secret1!");
+    for (const bool overAll : {false, true}) {
+        edit("Branch 2");
+        hand.press("Password");
+        if (overAll) hand.press(Qt::Key_A, Qt::ControlModifier);
+        hand.press(Qt::Key_V, Qt::ControlModifier);
+        hand.press("Save");
+        EXPECT_THAT(modelCalls(), HasSubstr(R"("password":"Secret1!")"));
     }
 }
 

@@ -36,6 +36,9 @@ ProgramWindow {
         return Object.assign(item, { storage: keysStoragesModel.getItem(index.parent).name })
     }
 
+    // For below a question.
+    function nameOf(key) { return "\n\n" + key.storage + "/" + key.name }
+
     dp: MyDevice.dp
     title: qsTr("Key container management – Kavrel Velt Client")
     colorTheme: importKeyModel.colorTheme
@@ -160,7 +163,8 @@ ProgramWindow {
                 enabled: key !== null
                 onClicked: {
                     var chosen = key
-                    mainWindow.confirmDeletion(qsTr("Confirmation"), qsTr("Are you sure you want to delete the selected key?"),
+                    mainWindow.confirmDeletion(qsTr("Confirmation"),
+                                               qsTr("Are you sure you want to delete the selected key?") + nameOf(chosen),
                                                function() { keysStoragesModel.removeKey(indexOf(chosen)) })
                 }
             }
@@ -176,7 +180,9 @@ ProgramWindow {
                         enabled: key !== null
                         onClicked: {
                             var chosen = key
-                            mainWindow.confirmDeletion(text, qsTr("Would you like to delete saved password for selected key?"),
+                            mainWindow.confirmDeletion(text,
+                                                       qsTr("Would you like to delete saved password for selected key?")
+                                                       + nameOf(chosen),
                                                        function() { keysStoragesModel.deleteKeyPassword(indexOf(chosen)) })
                         }
                     }

@@ -79,8 +79,12 @@ TEST_F(Window, ClosedQuestionsAreRefused) {
 
 TEST_F(Window, KeysAreDealtWithWhereverTheyAreByThen) {
     hand.press("petrov");
+    hand.type("What do you want to find?", "ivanov");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !hand.canUse("Delete key"); }));
+    hand.type("What do you want to find?", "");
+    hand.press("petrov");
     hand.press("Delete key");
-    ASSERT_TRUE(hand.awaits("Are you sure you want to delete the selected key?"));
+    ASSERT_TRUE(hand.awaits("Are you sure you want to delete the selected key?\n\nSystem/petrov"));
     manager.keys().names.removeFirst();
     manager.keys().refresh();
     hand.press("Delete");

@@ -120,6 +120,47 @@ TEST_F(RowsTest, ComeInPages) {
     EXPECT_THAT(shown(), ElementsAre("c", "d"));
 }
 
+TEST_F(RowsTest, LoseTheirSelectionWithTheirSight) {
+    fill({"a", "b", "c", "d"});
+    const auto selectAll = [&] {
+        rows.pick(0, Qt::NoModifier);
+        rows.pick(rows.rowCount() - 1, Qt::ShiftModifier);
+    };
+    shown();
+    selectAll();
+    rows.setFilter("c");
+    EXPECT_THAT(rows.selectedRows(), ElementsAre(2));
+    rows.select(0, true);
+    EXPECT_THAT(rows.selectedRows(), ElementsAre(2));
+    rows.setFilter("");
+    rows.setPageSize(2);
+    EXPECT_THAT(rows.selectedRows(), IsEmpty());
+    EXPECT_FALSE(rows.selection()->currentIndex().isValid());
+    selectAll();
+    rows.setPage(2);
+    EXPECT_THAT(rows.selectedRows(), IsEmpty());
+    rows.turnTo(1);
+    rows.select(1, true);
+    EXPECT_THAT(rows.selectedRows(), ElementsAre(1));
+}
+
+TEST_F(RowsTest, HaveEmptyCellsWhereTheSourceHasNone) {
+    QStringList log;
+    static QStringList* heard;
+    heard = &log;
+    fill({"a", "b"});
+    const auto before = qInstallMessageHandler(
+        [](QtMsgType, const QMessageLogContext&, const QString& text) { *heard += text; });
+    rows.setColumns({"display", "unheard-of"});
+    rows.setSortColumn(1);
+    EXPECT_THAT(shown(), ElementsAre("a", "b"));
+    source.appendRow(item("c"));
+    shown();
+    qInstallMessageHandler(before);
+    EXPECT_EQ(rows.data(rows.index(0), Rows::Cells).toList(), QVariantList({"a", QVariant()}));
+    EXPECT_EQ(log, QStringList("The rows have no \"unheard-of\""));
+}
+
 TEST_F(RowsTest, KeepTheirSelectionUntilTheSourceIsReset) {
     fill({"d", "c", "b", "a"});
     rows.setSortColumn(0);
@@ -129,7 +170,6 @@ TEST_F(RowsTest, KeepTheirSelectionUntilTheSourceIsReset) {
     EXPECT_THAT(rows.selectedRows(), ElementsAre(3, 2, 1));
     rows.pick(1, Qt::ControlModifier);
     EXPECT_THAT(rows.selectedRows(), ElementsAre(3, 1));
-    rows.setFilter("c");
     rows.setSortColumn(-1);
     EXPECT_THAT(rows.selectedRows(), ElementsAre(1, 3));
     source.removeRow(0);

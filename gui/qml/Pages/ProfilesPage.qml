@@ -12,8 +12,10 @@ Rectangle {
 
     enum Hints { SelectServer = 1, IterateServers = 2 }
 
-    // The selected profile, by its name: rows change whenever the list is read again.
+    // The selected profile, by its name: rows change whenever the list is read again. Whoever sets
+    // another one gets it shown, wherever it is in the list.
     property string selectedProfile
+    property bool isToBeShown: true
     readonly property bool hasSelection: table.selectionSource.count === 1
 
     function rowOf(name) {
@@ -31,7 +33,7 @@ Rectangle {
 
     // Connects. With several addresses, the user chooses one, or the service tries them in their order.
     function connect(profileIndex, hint) {
-        var profile = profilesModel.get(profileIndex)
+        var profile = profilesModel.get(profileIndex, true)  // its PIN may have been dropped since
         if (!addressesOf(profile).length) {
             notifications.notify(qsTr("Connecting to server"),
                                  qsTr("The profile has no addresses defined to establish connection with server"),
@@ -79,7 +81,7 @@ Rectangle {
 
     function remove(name) {
         if (isCurrent(name)) return mainWindow.tell(qsTr("Error"), qsTr("Unable to delete the connected profile"))
-        mainWindow.confirmDeletion(qsTr("Deleting profile"), qsTr("Are you sure you want to delete the selected profile?"),
+        mainWindow.confirmDeletion(qsTr("Deleting profile"), qsTr("Are you sure you want to delete the selected profile?") + "\n\n" + name,
                                    function() { profilesModel.remove(rowOf(name)) })
     }
 
@@ -111,14 +113,20 @@ Rectangle {
                            : profile.certificate && profile.keyContainer && addressesOf(profile).length)
     }
 
-    // After a refresh the same profile is selected as before; at first, the default one.
+    // After a refresh the same profile is selected as before, if it is in sight; at first, the default one
+    // or else the one on top.
     function restoreSelection() {
-        var row = rowOf(selectedProfile || profilesModel.defaultProfile || profilesModel.getProfileName(0))
+        var name = selectedProfile || profilesModel.defaultProfile
+        var row = name ? rowOf(name) : table.rows.sourceIndex(0).row
         table.selectionSource.clear()
-        if (row >= 0) table.selectionSource.select(row)
+        if (row < 0) return
+        if (isToBeShown) table.selectionSource.select(row)
+        else table.rows.select(row, true)
+        isToBeShown = false
     }
 
     color: ThemeState.currentTheme.defaultWindowColor
+    onSelectedProfileChanged: isToBeShown = true
     Component.onCompleted: restoreSelection()
 
     Connections {
@@ -130,13 +138,17 @@ Rectangle {
         function onOpenedChanged() {
             if (profilePanel.opened || rowOf(profilePanel.profileName) < 0) return
             selectedProfile = profilePanel.profileName
+            isToBeShown = true
             Qt.callLater(restoreSelection)
         }
     }
     Connections {
         target: table.rows
         function onSelectedCountChanged() {
-            if (hasSelection) selectedProfile = profilesModel.getProfileName(table.selectionSource.selection()[0])
+            if (hasSelection) {
+                selectedProfile = profilesModel.getProfileName(table.selectionSource.selection()[0])
+                isToBeShown = false
+            }
             updateConnectBtnEnabledStatus()
         }
     }

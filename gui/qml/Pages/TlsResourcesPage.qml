@@ -52,9 +52,9 @@ Rectangle {
     }
     function remove(item) {
         mainWindow.confirmDeletion(qsTr("Confirmation"),
-                                   item.type === TlsResourcesModel.Server
-                                   ? qsTr("Are you sure you want to delete the selected server and all its resources?")
-                                   : qsTr("Are you sure you want to delete the selected resource?"),
+                                   (item.type === TlsResourcesModel.Server
+                                    ? qsTr("Are you sure you want to delete the selected server and all its resources?")
+                                    : qsTr("Are you sure you want to delete the selected resource?")) + "\n\n" + item.name,
                                    function() { tlsResourcesModel.removeItem(indexOf(item)) })
     }
 

@@ -15,17 +15,19 @@ TWPanel {
     readonly property string firstAddress: servers.firstAddress
     readonly property int transportProtocol: isK3 ? protocol.currentIndex : Executor.TCP
 
-    property var record: ({})   // the profile as it was read
+    property var record: ({})   // the profile as it was read, with its password: only while the panel is open
     property var key: null      // what the user has chosen as its key since then
-    readonly property bool isK3: record.versionAs === Executor.K3PROTO
+    property bool isK3: false
     readonly property bool byCertificate: authentication.currentIndex === Executor.CertAuth
 
     panelTitle: isNew ? qsTr("Create profile") : qsTr("Edit profile")
     panelOpenedWidth: 530
 
     onOpenedChanged: {
+        record = {}
         key = null
         password.forget()
+        keyPanel.clearSelectedKey()
         // Whoever reads the list again would undo what has been done to the addresses.
         profilesModel.is_profile_locked = opened
         if (opened) load()
@@ -35,6 +37,7 @@ TWPanel {
     function load() {
         profilesModel.currentProfile = modelIndex
         record = profilesModel.get(modelIndex, true)
+        isK3 = record.versionAs === Executor.K3PROTO
         nameField.text = isNew ? "" : record.profileName
         useAsDefault.checked = isNew ? profilesModel.rowCount() === 0 : record.isDefault
         authentication.currentIndex = record.authenticationType
@@ -44,7 +47,6 @@ TWPanel {
         login.text = record.login
         password.stand(record.password)
         servers.load()
-        keyPanel.clearSelectedKey()
         nameField.forceActiveFocus()
     }
 

@@ -87,7 +87,8 @@ ColumnLayout {
             onClicked: {
                 var row = selectedRow
                 mainWindow.confirmDeletion(qsTr("Removing an access server"),
-                                           qsTr("Are you sure you want to delete the selected access server?"),
+                                           qsTr("Are you sure you want to delete the selected access server?")
+                                           + "\n\n" + model.get(row).address,
                                            function() { list.remove(row) })
             }
         }

@@ -2,8 +2,9 @@ import QtQuick 2.15
 import twcomponents 2.0
 import QmlExecutor 1.0
 
-// A password that may be stored already. Something of about its length stands for it, never the password
-// itself; the first key replaces all of that. Characters that no password may have can't be typed.
+// A password that may be stored already. Bullets stand for it, of about its length: no password may have
+// them. The first edit removes them all and keeps the rest. Characters that no password may have can't be
+// typed.
 TWTextField {
     id: field
 
@@ -11,15 +12,10 @@ TWTextField {
     property string before
 
     function stand(password) {
-        text = before = password ? "*".repeat(password.length + 3) : ""
+        text = before = password ? "\u2022".repeat(password.length + 3) : ""
         isEdited = false
     }
     function forget() { stand("") }
-
-    function firstNew(text) {
-        for (var i = 0; i < before.length && text[i] === before[i];) ++i
-        return text.length > before.length ? text[i] : ""
-    }
 
     echoMode: TextInput.Password
     isError: !activeFocus && text && text.trim().length < Executor.ProfilePasswordMinLength
@@ -29,7 +25,7 @@ TWTextField {
         isEdited = true
     }
     onTextEdited: {
-        var typed = isEdited ? text : firstNew(text)
+        var typed = text.replace(/\u2022/g, "")
         var allowed = !typed || Executor.validateProfilePassword(typed) !== Executor.Invalid
         var cursor = textFieldItem.cursorPosition
         if (!allowed) cursor -= text.length - before.length

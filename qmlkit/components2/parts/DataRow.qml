@@ -16,6 +16,9 @@ MouseArea {
     Accessible.role: Accessible.Row
     Accessible.name: entry.cells.filter(function(cell, i) { return view.columns[i].visible }).join(", ")
     Accessible.selected: entry.isSelected
+    // The list keeps items for rows to come. Nobody is to hear of them.
+    ListView.onPooled: visible = false
+    ListView.onReused: visible = true
     onPressed: {
         view.forceActiveFocus(Qt.MouseFocusReason)
         wasSelectedAlone = entry.isSelected && view.rows.selectedCount === 1

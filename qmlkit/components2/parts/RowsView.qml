@@ -72,12 +72,12 @@ T.Control {
         var page = Math.max(1, Math.floor(list.height / 32) - 1)
         var target = { [Qt.Key_Up]: current - 1, [Qt.Key_Down]: current + 1, [Qt.Key_PageUp]: current - page,
                        [Qt.Key_PageDown]: current + page, [Qt.Key_Home]: 0, [Qt.Key_End]: list.count }[event.key]
-        if (!list.count) return
         var opens = event.key === Qt.Key_Return || event.key === Qt.Key_Enter
-        if (target !== undefined) move(target, event.modifiers)
-        else if (opens && current >= 0) opened(rows.sourceIndex(current))
-        else return
+        if (target === undefined && !opens) return
         event.accepted = true
+        if (!list.count) return
+        if (!opens) move(target, event.modifiers)
+        else if (current >= 0) opened(rows.sourceIndex(current))
     }
 
     Rows {
@@ -86,6 +86,8 @@ T.Control {
         columns: control.columnList.map(function(column) { return column.role })
         searched: control.columnList.map(function(column, i) { return column.enableFilter ? i : -1 })
                                     .filter(function(i) { return i >= 0 })
+        // Later, when the list has got its height.
+        onTurnedTo: Qt.callLater(list.positionViewAtIndex, position, ListView.Contain)
     }
 
     background: Rectangle {

@@ -1,15 +1,15 @@
 import QtQuick 2.15
 import twcomponents 2.0
 
-// What is selected in a table, as rows of its source model. Sorting, the filter and pages leave it
-// alone; a reset of the model clears it.
+// What is selected in a table, as rows of its source model. Rows that the filter or another page hides
+// leave it; a reset of the model clears it.
 QtObject {
     property Rows rows
     readonly property int count: rows ? rows.selectedCount : 0
 
     // In the order in which they are shown.
     function selection() { return rows.selectedRows() }
-    function select(row) { rows.select(row, true); rows.turnTo(row) }
+    function select(row) { rows.turnTo(row); rows.select(row, true) }
     function deselect(row) { rows.select(row, false) }
     function clear() { rows.selection.clear() }
 }

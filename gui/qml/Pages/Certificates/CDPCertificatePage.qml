@@ -24,7 +24,8 @@ ColumnLayout {
         return row
     }
     function remove(url) {
-        mainWindow.confirm(qsTr("Confirmation"), qsTr("Do you really want to delete the selected CDP?"), qsTr("Remove"),
+        mainWindow.confirm(qsTr("Confirmation"), qsTr("Do you really want to delete the selected CDP?") + "\n\n" + url,
+                           qsTr("Remove"),
                            function() { cdpModel.remove(rowOf(url)) })
     }
 
@@ -162,7 +163,6 @@ ColumnLayout {
             open()
         }
         function save() {
-            if (!firstButtonEnabled) return
             var encoded = encodeURI(field.text).replace(/%5B/g, "[").replace(/%5D/g, "]")
             field.isError = cdpModel.isCdpAlreadyAdded(encoded)
             if (field.isError) return
@@ -194,7 +194,6 @@ ColumnLayout {
                 regExp: /(?!.{129})((?:http|https):\/\/([a-zA-Z0-9:\/\[\]@!$&'()*+,;=._-]+(\?[a-zA-Z0-9:\/\[\]@!$&'()*+,;=._-]+)?(#[a-zA-Z0-9:\/\[\]@!$&'()*+,;=._-]+)?))/
             }
             onTextEdited: isError = false
-            onReturnPressed: urlDialog.save()
         }
     }
 }

@@ -27,10 +27,13 @@ ColumnLayout {
     }
 
     // By its place in the store: the table may have other rows when the answer comes.
-    function remove(place) {
+    function remove(certificate) {
         mainWindow.confirmDeletion(qsTr("Removing a certificate"),
-                                   qsTr("Are you sure you want to delete the selected certificate?"),
-                                   function() { certificateModel.remove(certificateModel.getIndexInList(place)) })
+                                   qsTr("Are you sure you want to delete the selected certificate?")
+                                   + "\n\n" + (certificate.subjectCN || certificate.subject),
+                                   function() {
+                                       certificateModel.remove(certificateModel.getIndexInList(certificate.index))
+                                   })
     }
 
     function showCertificate(row) {
@@ -64,7 +67,7 @@ ColumnLayout {
             text: qsTr("Delete")
             iconItem.name: "base-actions_delete"
             enabled: table.selectionSource.count === 1
-            onClicked: remove(certificateModel.get(table.selectionSource.selection()[0]).index)
+            onClicked: remove(certificateModel.get(table.selectionSource.selection()[0]))
         }
         SearchField {
             id: search
