@@ -3,8 +3,13 @@
 
 #include <nlohmann/json.hpp>
 
+#include <cmath>
+#include <concepts>
 #include <cstddef>
+#include <cstdint>
+#include <optional>
 #include <span>
+#include <utility>
 
 namespace kvr {
 
@@ -17,6 +22,22 @@ inline constexpr std::size_t jsonLevels = 64, jsonSize = 16 << 20;
 nlohmann::json parseJson(std::span<const char> text);
 inline nlohmann::json parseJson(std::span<const unsigned char> text) {
     return parseJson(std::span(reinterpret_cast<const char*>(text.data()), text.size()));
+}
+
+/// The number that a value is, without its fraction. Nothing when it is none, or when the type
+/// cannot hold it: with the library's own conversion, port 65537 is 1.
+template <std::integral Number>
+std::optional<Number> numberIn(const nlohmann::json& value) {
+    const auto fitting = [](auto number) {
+        return std::in_range<Number>(number) ? std::optional(static_cast<Number>(number))
+                                             : std::nullopt;
+    };
+    if (value.is_number_unsigned()) return fitting(value.get<std::uint64_t>());
+    if (value.is_number_integer()) return fitting(value.get<std::int64_t>());
+    const double number = value.is_number_float() ? value.get<double>() : NAN;
+    constexpr double exact = 1LL << 53;
+    if (!(std::abs(number) < exact)) return {};
+    return fitting(static_cast<std::int64_t>(number));
 }
 
 }  // namespace kvr

@@ -3,8 +3,9 @@
 #include <sys/stat.h>
 
 #include <cstdint>
-#include <nlohmann/json.hpp>
+#include <type_traits>
 
+#include "common/json.h"
 #include "core/log/log.h"
 #include "core/users/safefile.h"
 #include "platform/account.h"
@@ -37,7 +38,7 @@ LoadResult SettingsFile::load() {
         path = getPath();
         const std::string text = safefile::readFile(path, safefile::treeOwner(path));
         if (text.empty()) return LoadResult::Missing;
-        if (fromJson(json::parse(text))) return LoadResult::Loaded;
+        if (fromJson(parseJson(text))) return LoadResult::Loaded;
         log::debug("Cannot parse settings from file \"%s\"") % path;
     } catch (const safefile::OpenError& error) {
         log::debug("Cannot open file \"%s\" for reading") % path;
@@ -72,6 +73,12 @@ template <typename T>
 bool unjson(const json& object, const char* key, T& field) {
     const auto member = object.find(key);
     if (member == object.end() || member->is_null()) return false;
+    if constexpr (std::is_integral_v<T> && !std::is_same_v<T, bool>)
+        if (member->is_number()) {
+            const auto number = kvr::numberIn<T>(*member);
+            field = number.value_or(field);
+            return number.has_value();
+        }
     member->get_to(field);
     return true;
 }

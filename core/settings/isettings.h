@@ -49,10 +49,9 @@ protected:
     Data data_;  // starts with the defaults
 };
 
-/// Reads one member of an object. False, and the field unchanged, when it is absent or null. Throws
-/// when it is of the wrong type.
-/// 64 bits are std::uint64_t: with another type of that size, the library takes `true` for a
-/// number.
+/// Reads one member of an object. False, and the field unchanged, when it is absent, null or a
+/// number that the field cannot hold. Throws when it is of the wrong type. 64 bits are
+/// std::uint64_t: with another type of that size, the library takes `true` for a number.
 template <typename T>
 KVR_API bool unjson(const nlohmann::json& object, const char* key, T& field);
 

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <sstream>
 
+#include "common/json.h"
 #include "core/settings/fields.h"
 #include "core/users/safefile.h"
 
@@ -15,7 +16,7 @@ namespace {
 
 template <typename Record>
 bool parse(Record& record, const std::string& text) try {
-    return record.fromJson(json::parse(text));
+    return record.fromJson(kvr::parseJson(text));
 } catch (const std::exception&) {
     return false;
 }

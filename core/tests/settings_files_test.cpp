@@ -187,6 +187,16 @@ TEST_F(SettingsFiles, CutOffAnywhereAreDamaged) {
     }
 }
 
+TEST_F(SettingsFiles, PassOverNumbersThatDoNotFit) {
+    ProxySettings proxy;
+    for (const std::string port : {"65537", "-1", "1e300"}) {
+        write(proxy.getPath(), R"({"port": )" + port + R"(, "auth_login": "ann"})");
+        EXPECT_EQ(proxy.load(), LoadResult::Loaded);
+        EXPECT_EQ(proxy.getData().port, 0) << port;
+        EXPECT_EQ(proxy.getData().auth_login, "ann");
+    }
+}
+
 TEST_F(SettingsFiles, KeepTheirContentWhenTheDiskIsFull) {
     for (const auto& [make, path, text] : files) {
         write(path, text);
