@@ -166,6 +166,9 @@ void mergeConnections(_Account& account, const _Account& stored) {
     ConnectionConfigStruct& own = account.connection;
     if (own.name.empty()) own.name = "ras_" + own.address;
     if (account.connections.empty()) account.connections = stored.connections;
+    const _proxy_params& old = stored.connection.proxy;
+    for (ConnectionConfigStruct& connection : account.connections)
+        if (!old.address.empty() && connection.proxy == old) connection.proxy = own.proxy;
     const bool listed =
         std::ranges::count(account.connections, own.address, &ConnectionConfigStruct::address);
     if (own.params.rasVersion == 4 && !own.address.empty() && !listed)

@@ -51,8 +51,9 @@ public:
     /// The certificate of the deleted profile goes into the record.
     int DelAccount(_Account& account);  // noSuchProfile: there is none of that name
     /// Stores the record under its name or `newName`. What it leaves undefined is taken over from
-    /// the stored profile, so the record is whole afterwards. The profile's own connection joins
-    /// its list of connections unless `keepConnections`.
+    /// the stored profile, so the record is whole afterwards. Unless `keepConnections`, the
+    /// profile's own connection joins its list of connections, and those that have its proxy follow
+    /// a change.
     int ModifyAccount(_Account& account, const std::string& newName, bool keepConnections);
     /// Reads the profile of the record's name; an empty name means the only profile there is.
     /// Fields that the profile does not define hold the global parameters. -1: no profiles at all,

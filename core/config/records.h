@@ -47,6 +47,8 @@ struct _proxy_params {
     std::string auth = "noauth";
     std::string login;
     std::string password;
+
+    bool operator==(const _proxy_params&) const = default;
 };
 
 /// One way to reach a gateway.

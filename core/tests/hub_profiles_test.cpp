@@ -114,6 +114,36 @@ TEST_F(ProfilesTest, ConnectionsAreAddedChangedAndMoved) {
     EXPECT_EQ(password(profile("office").userConfig.password), "secret");
 }
 
+TEST_F(ProfilesTest, AddressesFollowTheirProfileToAnotherProxy) {
+    const auto proxies = [] {
+        std::vector<std::string> addresses;
+        for (const auto& one : profile("office").connections)
+            addresses.push_back(one.proxy.address + ":" + std::to_string(one.proxy.port));
+        return addresses;
+    };
+    const auto modify = [&](const std::string& proxy, int port) {
+        return run(Command::ModifyProfile,
+                   bagOf({{Param::Name, "office"}, {Param::ProxyAddress, proxy}},
+                         {{Param::ProxyPort, port}}));
+    };
+    EXPECT_EQ(run(Command::AddProfile, bagOf({{Param::Name, "office"},
+                                              {Param::Server, "a"},
+                                              {Param::ProxyAddress, "old"},
+                                              {Param::ProxyLogin, "ann"}},
+                                             {{Param::ProxyPort, 3128}})),
+              0);
+    for (const auto& [server, proxy] : {std::pair("b", "other"), {"c", ""}})
+        EXPECT_EQ(run(Command::AddConnection, bagOf({{Param::Profile, "office"},
+                                                     {Param::Server, server},
+                                                     {Param::ProxyAddress, proxy}})),
+                  0);
+    EXPECT_EQ(modify("new", 8080), 0);
+    EXPECT_THAT(proxies(), ElementsAre("new:8080", "other:0", ":0"));
+    EXPECT_EQ(profile("office").connections.front().proxy.login, "ann");
+    EXPECT_EQ(modify("", 0), 0);
+    EXPECT_THAT(proxies(), ElementsAre(":0", "other:0", ":0"));
+}
+
 TEST_F(ProfilesTest, WithoutTheKeyFileNoSecretIsLost) {
     // The file is read once for each process: this needs one that starts anew.
     GTEST_FLAG_SET(death_test_style, "threadsafe");
