@@ -160,7 +160,7 @@ TEST_F(ImportTest, LoginsAndTheirConnectionsAreRead) {
         {"profiles",
          {{{"login", "anna"}, {"connections", {to("x"), to("x"), to("")}}},
           {{"default", true},
-           {"connections", {to("b", "B"), {{"host", "c"}, {"tcpPort", 70000}}}}}}},
+           {"connections", {to("b", "B"), {{"host", "c"}, {"tcpPort", 8443}}}}}}},
         {"server", {server}}};
     hub.complete = [](Bag& bag, unsigned int wanted) {
         EXPECT_EQ(wanted, HUI::NameWanted | HUI::LoginPasswordWanted);
@@ -171,7 +171,7 @@ TEST_F(ImportTest, LoginsAndTheirConnectionsAreRead) {
     };
     EXPECT_EQ(importDocument(document), -kvr::result::importedWithoutCertificate);
     EXPECT_THAT(connections("anna"),
-                ElementsAre("c c 4464 4433 TCP", "B b 443 4433 TCP", "x x 443 4433 TCP",
+                ElementsAre("c c 8443 4433 TCP", "B b 443 4433 TCP", "x x 443 4433 TCP",
                             "x_2 x 443 4433 TCP", "Connection_2  443 4433 TCP"));
     EXPECT_EQ(profile("anna").userConfig.authType, 1);
     EXPECT_EQ(profile("anna").userConfig.login, "anna");
@@ -199,6 +199,26 @@ TEST_F(ImportTest, LoginsAndTheirConnectionsAreRead) {
     EXPECT_EQ(importDocument(document), kvr::result::terminatedByUser);
 }
 
+TEST_F(ImportTest, ProfilesMadeToDoHarmAreRefusedAtOnce) {
+    const auto profileTo = [](json connections) {
+        return json{{"profiles", {{{"name", "office"}, {"connections", std::move(connections)}}}}};
+    };
+    for (const json& port : {json(65537), json(-1), json("443")})
+        EXPECT_EQ(importDocument(profileTo({{{"host", "a"}, {"tcpPort", port}}})),
+                  kvr::result::profileNotImported)
+            << port;
+    const std::string deep(70000, '['), end(70000, ']');
+    std::ofstream("/tmp/deep.json")
+        << R"({"version":4,"profiles":[{"name":"office","x":)" << deep << end << "}]}";
+    EXPECT_LT(import("/tmp/deep.json"), 0);
+
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(importDocument(profileTo(json(4000, {{"host", "a"}}))),
+              -kvr::result::importedWithoutCertificate);
+    EXPECT_EQ(connections("office").back(), "a_4000 a 443 4433 TCP");
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+}
+
 TEST_F(ImportTest, OlderProfilesAreRead) {
     const auto import = [&](const json& document) {
         Bag bag;
@@ -212,12 +232,14 @@ TEST_F(ImportTest, OlderProfilesAreRead) {
     EXPECT_EQ(import({{"common", common}, {"proxy", {{"address", "p"}}}}),
               kvr::result::profileNotImported);
     EXPECT_EQ(import({{"common", {{"connection_name", 7}}}}), kvr::result::profileNotImported);
+    EXPECT_EQ(import({{"common", {{"as_port", 65537}}}}), kvr::result::profileNotImported);
     EXPECT_EQ(import({{"common", common},
                       {"proxy", {{"use_proxy", true}, {"address", "p"}, {"port", 3128}}}}),
               -kvr::result::importedWithoutCertificate);
     EXPECT_THAT(connections("a"), ElementsAre("gw gw 8443 4433 TCP"));
     EXPECT_EQ(profile("a").connection.proxy.address, "p");
     EXPECT_EQ(profile("a").connection.proxy.port, 3128);
+    EXPECT_EQ(profile("a").connections.front().proxy, profile("a").connection.proxy);
     EXPECT_EQ(parameters().defAccount, "");
     EXPECT_EQ(import({{"common", {{"as_address", "gw"}}}}),
               -kvr::result::importedWithoutCertificate);

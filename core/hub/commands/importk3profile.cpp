@@ -23,6 +23,9 @@ template <typename T>
 void read(const json& object, const char* name, T& target) {
     if (const json* const member = find(object, name)) target = member->get<T>();
 }
+void read(const json& object, const char* name, std::uint16_t& port) {
+    if (const json* const member = find(object, name)) port = portIn(*member);
+}
 
 /// The same, and marks the field of the profile.
 template <typename T>
@@ -54,7 +57,6 @@ int HUI::importK3ProfileFromJson(const k4proto::profile::ProfileAdaptParams<unsi
     connection.name = connection.address;
     connection.isTcp = find(*common, "protocol");  // whatever it says
     read(*common, "as_port", connection.isTcp ? connection.tcpPort : connection.udpPort);
-    if (!connection.address.empty()) profile.connections.push_back(connection);
     if (const json* const proxy = find(document, "proxy");
         proxy && proxy->at("use_proxy").get<bool>()) {
         _proxy_params& own = profile.connection.proxy;
@@ -63,7 +65,9 @@ int HUI::importK3ProfileFromJson(const k4proto::profile::ProfileAdaptParams<unsi
         read(*proxy, "authtype", own.auth, profile, _Account::ProxyAuth);
         read(*proxy, "user", own.login, profile, _Account::ProxyLogin);
         read(*proxy, "password", own.password, profile, _Account::ProxyPassword);
+        connection.proxy = own;
     }
+    if (!connection.address.empty()) profile.connections.push_back(connection);
 
     if (hasCertificate)
         if (const int result = import.storeIdentity(SecContainer(params.userCert),

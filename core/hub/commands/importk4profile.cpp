@@ -1,6 +1,6 @@
 // Profiles for the newer gateways.
-#include <algorithm>
 #include <nlohmann/json.hpp>
+#include <unordered_map>
 
 #include "core/certs/encoding.h"
 #include "core/hub/commands/profileimport.h"
@@ -15,30 +15,33 @@ using nlohmann::json;
 
 namespace {
 
-/// Connections are found by their names, so each gets one of its own.
-std::string freeName(const std::list<ConnectionConfigStruct>& connections,
-                     const std::string& name) {
-    std::string free = name;
-    for (int i = 2; std::ranges::count(connections, free, &ConnectionConfigStruct::name); ++i)
-        free = name + "_" + std::to_string(i);
+/// Connections are found by their names, so each gets one of its own. `taken` are those given so
+/// far, each with the last number that was tried behind it.
+std::string freeName(std::unordered_map<std::string, int>& taken, const std::string& name) {
+    const auto [entry, isFree] = taken.try_emplace(name, 1);
+    if (isFree) return name;
+    std::string free;
+    do free = name + "_" + std::to_string(++entry->second);
+    while (!taken.try_emplace(free, 1).second);
     return free;
 }
 
 /// Those of default entries lead the list. Answers whether there are any.
 bool readConnections(const json& entries, std::list<ConnectionConfigStruct>& connections) {
     bool hasDefault = false;
+    std::unordered_map<std::string, int> taken;
     for (const json& entry : entries) {
         int position = 0;
         for (const json& from : entry.value("connections", json::array())) {
             ConnectionConfigStruct connection;
             connection.address = from.value("host", "");
-            connection.tcpPort = from.value("tcpPort", connection.tcpPort);
-            connection.udpPort = from.value("udpPort", connection.udpPort);
+            if (from.contains("tcpPort")) connection.tcpPort = portIn(from["tcpPort"]);
+            if (from.contains("udpPort")) connection.udpPort = portIn(from["udpPort"]);
             connection.isTcp = true;
             std::string name = from.value("name", "");
             if (name.empty()) name = connection.address;
             if (name.empty()) name = "Connection_" + std::to_string(position);
-            connection.name = freeName(connections, name);
+            connection.name = freeName(taken, name);
             ++position;
 
             const bool isDefault = entry.value("default", false);

@@ -1,5 +1,6 @@
 #include "core/hub/commands/profilefile.h"
 
+#include "common/json.h"
 #include "common/wipe.h"
 #include "core/messages/codes.h"
 #include "core/messages/messages.h"
@@ -38,7 +39,7 @@ int ProfileFile<T>::open(HUI& hub, ParameterBag& bag) {
     const auto& certificate = params.userCert;
     if (!certificate.empty() && !crypto::x509Cert().load({certificate.begin(), certificate.end()}))
         return kvr::result::certificateNotLoaded;
-    document = nlohmann::json::parse(params.profileJson);
+    document = kvr::parseJson(params.profileJson);
     const nlohmann::json* const owner = isOlder ? find(document, "auth") : &document;
     const bool hasKey = owner && find(*owner, isOlder ? "user_key" : "keys");
     return hasKey ? openKey(hub, bag) : 0;

@@ -1,5 +1,8 @@
 #include "core/hub/commands/profileimport.h"
 
+#include <stdexcept>
+
+#include "common/json.h"
 #include "core/certs/certprocessor.h"
 #include "core/config/config.h"
 #include "core/hub/commands/keyaccess.h"
@@ -9,6 +12,11 @@
 #include "core/misc.h"
 
 namespace UserInterface {
+
+std::uint16_t portIn(const nlohmann::json& value) {
+    if (const auto port = kvr::numberIn<std::uint16_t>(value)) return *port;
+    throw std::runtime_error("invalid port");
+}
 
 int HUI::ProfileImport::complete(const std::string& name, unsigned int wanted) {
     if (!bag_.isParamExists(Param::Name)) {

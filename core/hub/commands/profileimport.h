@@ -1,12 +1,17 @@
 // What imports of profiles have in common, whichever generation of gateways they are for.
 #pragma once
 
+#include <cstdint>
+#include <nlohmann/json_fwd.hpp>
 #include <string>
 
 #include "core/hub/hui.h"
 #include "k3crypto/auth/seccontainer.h"
 
 namespace UserInterface {
+
+/// Throws for what is no port: the profile is refused.
+std::uint16_t portIn(const nlohmann::json& value);
 
 /// The steps in the order in which they are taken. Each answers 0 or the code that ends the import.
 class HUI::ProfileImport {
