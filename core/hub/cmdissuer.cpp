@@ -16,7 +16,7 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-constexpr auto longestSilence = 60s;
+constexpr auto longestSilence = 60s, silenceAfterCancel = 8s;
 constexpr std::chrono::milliseconds look = 100ms;  // for what the user has decided
 constexpr std::size_t loggedPayload = 512;
 
@@ -71,10 +71,13 @@ int CmdIssuer::Put(const Message& request) {
     if (!own) return -4;
     Clear();
     const auto start = Clock::now();
-    if (Transmit(request) != static_cast<int>(request.bytes().size()))
+    if (Transmit(request, [&] { return !isCancelled(request); }) !=
+        static_cast<int>(request.bytes().size())) {
+        if (isCancelled(request)) return kvr::result::terminatedByUser;
         // A service that is there but reads nothing may well hold a tunnel.
         return Clock::now() - start < longestSilence / 2 ? kvr::result::serviceUnavailable
                                                          : kvr::result::timedOut;
+    }
     Reply reply;
     int failure;
     while ((failure = await(reply, request)) == 0) {
@@ -116,10 +119,17 @@ std::unique_lock<std::recursive_mutex> CmdIssuer::takeTurn() {
     return std::unique_lock(turn);
 }
 
+/// Whether the user has given a connection up.
+bool CmdIssuer::isCancelled(const Message& request) const {
+    const HUI* const hub = owner;
+    return request.type() == MessageType::Connect && hub && hub->cancelRequested;
+}
+
 /// Takes the next reply: 0, or a code when none will come. timedOut: the service has been silent
 /// for too long; while the user is being asked something, that time stands still.
 int CmdIssuer::await(Reply& reply, const Message& request) {
     auto latest = Clock::now();
+    bool cancelled = false;
     for (auto pause = look;;) {
         {
             std::unique_lock lock(repliesMutex);
@@ -134,7 +144,12 @@ int CmdIssuer::await(Reply& reply, const Message& request) {
             const bool asking = callback != std::thread::id() && !(hub && hub->cancelRequested);
             if (asking) latest = Clock::now();
         }
-        if (Clock::now() - latest > longestSilence) return kvr::result::timedOut;
+        if (!cancelled && isCancelled(request)) {
+            cancelled = true;
+            latest = Clock::now();
+        }
+        if (Clock::now() - latest > (cancelled ? silenceAfterCancel : longestSilence))
+            return kvr::result::timedOut;
         if (request.type() == MessageType::Connect) pause = MaintainConnection(request);
         if (pause == 0s) return kvr::result::serviceUnavailable;
     }
@@ -154,7 +169,7 @@ void CmdIssuer::Clear() {
 }
 
 /// Answers the number of bytes sent.
-int CmdIssuer::Transmit(const Message& message) {
+int CmdIssuer::Transmit(const Message& message, const UnixSocket::Patience& goesOn) {
     if (ending) return 0;
     if (message.type() != MessageType::Statistics)
         kvr::log::debug("CmdIssuer::%s: peer=%s messageType=%d payloadSize=%u payloadString=`%s`") %
@@ -162,10 +177,10 @@ int CmdIssuer::Transmit(const Message& message) {
     const std::lock_guard lock(sendMutex);
     Container part;
     part.Init(message.bytes().data(), sizeof(Message::Head));
-    const int header = socket.sendTo(part, peer);
+    const int header = socket.sendTo(part, peer, goesOn);
     if (header < static_cast<int>(sizeof(Message::Head))) return std::max(header, 0);
     part.Init(message.Payload(), message.Header()->length);
-    return header + std::max(socket.sendTo(part, peer), 0);
+    return header + std::max(socket.sendTo(part, peer, goesOn), 0);
 }
 
 /// Tells the service what the user has decided while a connect request waits. Answers when to look
@@ -173,12 +188,17 @@ int CmdIssuer::Transmit(const Message& message) {
 std::chrono::milliseconds CmdIssuer::MaintainConnection(const Message& request) {
     HUI* const hub = owner;
     if (!hub) return look;
+    bool isFull = false;  // the service's queue
+    const auto goesOn = [&] {
+        isFull = true;
+        return !isCancelled(request);
+    };
     const auto tell = [&](std::int32_t type) {
         Message copy = request;
         copy.Header()->type = type;
-        return Transmit(copy) > 0;
+        return Transmit(copy, goesOn) > 0;
     };
-    if (hub->cancelRequested) return tell(MessageType::Disconnect) ? 1s : 0s;
+    if (hub->cancelRequested) return tell(MessageType::Disconnect) || isFull ? 1s : 0s;
     if (hub->serverAllowed) {
         hub->Forgive();
         tell(MessageType::ServerTrusted);
@@ -195,7 +215,7 @@ std::chrono::milliseconds CmdIssuer::MaintainConnection(const Message& request) 
         KvrSecContainer plain;
         password->getPasswdContainer(plain);
         hub->connectPassword = password;
-        Transmit(Message(type).append(plain).add(std::uint8_t(hub->storeAnswerPassword)));
+        Transmit(Message(type).append(plain).add(std::uint8_t(hub->storeAnswerPassword)), goesOn);
     };
     switch (answer) {
         case HUI::KeyPasswordChanged:

@@ -47,7 +47,8 @@ public:
 
     /// Sends a request and waits for its result: 0 or what the service answers, serviceUnavailable
     /// when it cannot be reached, timedOut when it is silent for a minute. While a Connect waits,
-    /// the owner's answers and its cancel go to the service.
+    /// the owner's answers and its cancel go to the service, and after a cancel 8 seconds of
+    /// silence are enough.
     int Put(const Message& request);
     /// Answers the number of bytes sent: less than the message has when that failed.
     int Send(const Message& message);
@@ -62,7 +63,8 @@ public:
     void Clear();
 
 private:
-    int Transmit(const Message& message);
+    int Transmit(const Message& message, const UnixSocket::Patience& goesOn = {});
+    bool isCancelled(const Message& request) const;
     int await(Reply& reply, const Message& request);
     std::chrono::milliseconds MaintainConnection(const Message& request);
     void Proc();

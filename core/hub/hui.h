@@ -302,9 +302,11 @@ private:
     int updateKeyPasswdTls(ParameterBag& bag);
     struct KeyChange;
     int changeKeyPassword(const ParameterBag& bag, KeyChange& change);
+    void renewStoredPasswords(const KeyChange& change);
     // storedpasswords.cpp
     int deletePasswdHandler(ParameterBag& bag);
     int deleteAllPasswdHandler(ParameterBag& bag);
+    void forgetRefusedPin(const _Account& profile, std::string_view typed);
     // importkey.cpp, addkeypair.cpp, bindcertificate.cpp
     int importKeyHandler(ParameterBag& bag);
     int appendKeyPairHandler(ParameterBag& bag);

@@ -142,6 +142,7 @@ std::string HUI::getKeyContNameForProfile(const _Account& profile) {
     const std::unique_ptr<KeyStorage> storage(
         KeyStorage::Open(this, key.storagePath, secret, key.storageType));
     std::string name;
+    if (!storage) forgetRefusedPin(profile, secret);
     if (!storage || storage->TakeNameByIndex(name, key.containerIndex) != 0) return {};
     return name;
 }

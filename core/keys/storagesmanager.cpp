@@ -1,5 +1,6 @@
 #include "core/keys/storagesmanager.h"
 
+#include <algorithm>
 #include <cctype>
 #include <exception>
 #include <set>
@@ -59,6 +60,15 @@ unsigned StoragesManager::getTokenStoragesList(std::vector<StorageInfo>& list) {
         }
     }
     return static_cast<unsigned>(list.size() - before);
+}
+
+bool StoragesManager::isPluggedIn(StorageType type, const std::string& serial) {
+    std::vector<StorageInfo> list;
+    getRutokenStoragesList(list);
+    getTokenStoragesList(list);
+    return std::ranges::any_of(list, [&](const StorageInfo& storage) {
+        return storage.type == type && storage.mountPoint == serial;
+    });
 }
 
 void StoragesManager::makeUniqueStoragesList(std::vector<StorageInfo>& list) {

@@ -28,6 +28,9 @@ public:
     static unsigned getRutokenStoragesList(std::vector<StorageInfo>& list);
     static unsigned getTokenStoragesList(std::vector<StorageInfo>& list);
 
+    /// Whether a card or token is there now.
+    static bool isPluggedIn(StorageType type, const std::string& serial);
+
     /// A Rutoken that answers both as a card and as a PKCS#11 token stays once, as a card.
     static void makeUniqueStoragesList(std::vector<StorageInfo>& list);
 

@@ -96,25 +96,26 @@ void UnixSocket::shutdown() {
     ::shutdown(fd_, SHUT_RD);
 }
 
-int UnixSocket::sendTo(Container& data, const std::string& path) const {
+int UnixSocket::sendTo(Container& data, const std::string& path, const Patience& goesOn) const {
     sockaddr_un address;
     if (!setPath(address, path)) return -1;
     if (data.buffer.empty()) return 0;
     data.mask();
-    if (!trustedOnly_) return sendChunks(data, path);
+    if (!trustedOnly_) return sendChunks(data, path, goesOn);
 
     // Sending through the descriptor reaches the very socket whose owner was checked.
     const int peer = open(path.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
     if (peer < 0) return 0;
     struct stat file;
     const bool safe = fstat(peer, &file) == 0 && S_ISSOCK(file.st_mode) && trusted(file.st_uid);
-    const int sent = safe ? sendChunks(data, "/proc/self/fd/" + std::to_string(peer)) : 0;
+    const int sent = safe ? sendChunks(data, "/proc/self/fd/" + std::to_string(peer), goesOn) : 0;
     close(peer);
     return sent;
 }
 
 /// A peer may be there and not read. Nothing could end the system's own wait for it.
-int UnixSocket::sendChunks(const Container& data, const std::string& path) const {
+int UnixSocket::sendChunks(const Container& data, const std::string& path,
+                           const Patience& goesOn) const {
     using Clock = std::chrono::steady_clock;
     sockaddr_un address;
     setPath(address, path);
@@ -134,6 +135,7 @@ int UnixSocket::sendChunks(const Container& data, const std::string& path) const
             kvr::log::error("%s:%d") % std::strerror(error) % error;
             break;
         }
+        if (goesOn && !goesOn()) break;
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
     return static_cast<int>(data.buffer.size() - rest.size());

@@ -7,6 +7,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <functional>
 #include <span>
 #include <string>
 
@@ -33,9 +34,11 @@ public:
     /// Ends every send, receive and wait, those in progress and all later ones.
     void shutdown();
 
+    /// Asked again and again while a peer is there but has no room: false ends the wait.
+    using Patience = std::function<bool()>;
     /// Masks `data` in place and sends it, in as many datagrams as it takes. Answers the bytes
     /// sent, or -1 for a path that no socket can have.
-    int sendTo(Container& data, const std::string& path) const;
+    int sendTo(Container& data, const std::string& path, const Patience& goesOn = {}) const;
     /// Fills `data`, sized by the caller, from as many datagrams as it takes. Answers its size, or
     /// 0 or -1.
     int receiveFrom(Container& data, std::string& from) const;
@@ -63,7 +66,7 @@ public:
     const std::string& path() const { return path_; }
 
 private:
-    int sendChunks(const Container& data, const std::string& path) const;
+    int sendChunks(const Container& data, const std::string& path, const Patience& goesOn) const;
     ssize_t awaitDatagram(uid_t* user = nullptr) const;
     ssize_t takeDatagram(std::span<unsigned char> space, std::string& from) const;
     bool ownsPath() const;

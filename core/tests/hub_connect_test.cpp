@@ -170,12 +170,27 @@ TEST_F(ConnectTest, IsCancelledAtAnyTime) {
     EXPECT_THAT(service.heard(), IsEmpty());
 }
 
+TEST_F(ConnectTest, IsGivenUpSoonWhenTheServiceHangs) {
+    addProfile("office", "old");
+    const UnixSocket hanging("/tmp/kvrcmdm.soc");  // reads nothing, and has room for ten datagrams
+    hub.initCmdIface();
+    std::thread user([&] {
+        ASSERT_EQ(hanging.waitForData(10, 0), 1);
+        hub.Cancel();
+    });
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(hub.SendCommand(Command::Connect, office), kvr::result::timedOut);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 12s);
+    user.join();
+}
+
+/// Texts are cut to their fields, in which they end with a zero.
 session_state sessionOf(const std::string& user, const std::string& profile,
                         const std::string& server) {
     session_state session{};
-    user.copy(session.user, sizeof session.user);
-    profile.copy(session.profile, sizeof session.profile);
-    server.copy(session.server, sizeof session.server);
+    user.copy(session.user, sizeof session.user - 1);
+    profile.copy(session.profile, sizeof session.profile - 1);
+    server.copy(session.server, sizeof session.server - 1);
     return session;
 }
 
@@ -195,8 +210,11 @@ TEST_F(ConnectTest, StatisticsAreCompleteWhenTheCommandReturns) {
 }
 
 TEST_F(ConnectTest, DisconnectsByServerOrProfile) {
+    std::string longest;
+    for (int i = 0; i < 35; ++i) longest += "я";
     addProfile("office");
     addProfile("idle");
+    addProfile(longest);
     _Account older("older");
     older.connection.params.rasVersion = 3;
     older.connection.address = "10.0.0.3";
@@ -204,10 +222,11 @@ TEST_F(ConnectTest, DisconnectsByServerOrProfile) {
     ASSERT_EQ(store().AddAccount(older), 0);
     EXPECT_EQ(hub.SendCommand(Command::Disconnect, office),
               kvr::result::serviceUnavailable);  // nobody knows where to
-    ServiceSocket service("/tmp/kvrcmdm.soc", [](Client& client, const Heard& message) {
+    ServiceSocket service("/tmp/kvrcmdm.soc", [&](Client& client, const Heard& message) {
         if (message.first == MessageType::Statistics)
             for (const auto& session :
-                 {sessionOf("anna", "office", "10.0.0.1"), sessionOf("ivan", "office", "10.0.0.2")})
+                 {sessionOf("anna", "office", "10.0.0.1"), sessionOf("ivan", "office", "10.0.0.2"),
+                  sessionOf("ivan", longest, "10.0.0.4")})
                 client.tell(Tell::Session, bytes(session));
         ServiceSocket::finish(client, 0);
     });
@@ -222,6 +241,7 @@ TEST_F(ConnectTest, DisconnectsByServerOrProfile) {
         {bagOf({{Param::Server, "10.0.0.9"}, {Param::Name, "office"}}), 0, "10.0.0.9"},
         {bagOf({{Param::Profile, "older"}}), 0, "10.0.0.3"},
         {bagOf({{Param::Name, "office"}}), 0, "10.0.0.2"},  // the service knows which one it was
+        {bagOf({{Param::Name, longest}}), 0, "10.0.0.4"},
         {bagOf({{Param::Name, "idle"}}), kvr::result::connectionNotFound, ""},
         {bagOf({{Param::Name, "nowhere"}}), kvr::result::profileNotFound, ""},
     };

@@ -233,7 +233,14 @@ TEST_F(KeysTest, PasswordsOfProfilesKeysAreChanged) {
     EXPECT_TRUE(opens("New1!"));
     EXPECT_TRUE(profile("office").userConfig.password.isEmpty());
 
-    // What is stored follows, and is not asked for.
+    // What is stored follows, and is not asked for, in all profiles with that key.
+    for (const char* name : {"home", "guest"})
+        EXPECT_EQ(
+            run(Command::AddProfile, bagOf({{Param::Name, name}, {Param::CertIndex, "0000"}})), 0);
+    EXPECT_EQ(
+        run(Command::ModifyProfile, bagOf({{Param::Name, "home"}, {Param::KeyPassword, "New1!"}},
+                                          {{Param::StorePassword, 1}})),
+        0);
     Bag bag = bagOf({{Param::Name, "office"}, {Param::KeyPassword, "New1!"}},
                     {{Param::StorePassword, 1}});
     hub.asked.clear();
@@ -244,6 +251,8 @@ TEST_F(KeysTest, PasswordsOfProfilesKeysAreChanged) {
     hub.answer = [](const std::string&) { return "Newest1!"; };
     EXPECT_EQ(run(Command::ChangeKeyPassword, bagOf({{Param::Name, "office"}})), 0);
     EXPECT_EQ(password(profile("office").userConfig.password), "Newest1!");
+    EXPECT_EQ(password(profile("home").userConfig.password), "Newest1!");
+    EXPECT_TRUE(profile("guest").userConfig.password.isEmpty());
     EXPECT_TRUE(opens("Newest1!"));
     EXPECT_THAT(hub.asked, ElementsAre("new password of Office", "new password of Office"));
 }
@@ -308,6 +317,55 @@ TEST_F(KeysTest, NoTokenIsTriedWithAPinOfAnother) {
                                                    {Param::KeyIndex, key.containerIndex}})),
               0);
     EXPECT_EQ(kept("home"), _Account::KeyPin);
+}
+
+TEST_F(KeysTest, APinThatATokenRefusedIsForgotten) {
+    std::optional<testbed::Tokens> tokens(std::in_place);
+    ASSERT_EQ(addPair(bagOf({{Param::TargetStoragePath, tokens->add("1234")}, {Param::Pin, "1234"}},
+                            {{Param::KeyStorageType, KeyStorage::ESMART}})),
+              0);
+    const auto profileWith = [&](const std::string& name) {
+        ASSERT_EQ(run(Command::AddProfile, bagOf({{Param::Name, name},
+                                                  {Param::CertIndex, "0000"},
+                                                  {Param::KeyPassword, opening},
+                                                  {Param::Pin, "4321"}},
+                                                 {{Param::StorePassword, 1}})),
+                  0);
+    };
+    const auto keepsPin = [](const std::string& name) {
+        return (profile(name).presentMask & _Account::KeyPin) != 0;
+    };
+    const ServiceSocket service("/tmp/kvrcmdm.soc", [](service::Client& client, const auto&) {
+        ServiceSocket::finish(client, kvr::result::keyStorageNotOpened);
+    });
+    hub.initCmdIface();
+    const auto connect = [&](const std::string& pin) {
+        Bag bag = bagOf({{Param::Name, "office"}});
+        if (!pin.empty()) bag.setParam(Param::Pin, pin);
+        EXPECT_EQ(run(Command::Connect, bag), kvr::result::keyStorageNotOpened);
+        return keepsPin("office");
+    };
+    profileWith("office");
+    EXPECT_TRUE(connect("1111"));  // not the stored one
+    EXPECT_FALSE(connect(""));
+    profileWith("home");
+    ASSERT_EQ(run(Command::ModifyProfile, bagOf({{Param::Name, "office"}, {Param::Pin, "4321"}},
+                                                {{Param::StorePassword, 1}})),
+              0);
+    EXPECT_FALSE(connect("4321"));  // which the window brings along
+    EXPECT_FALSE(keepsPin("home"));
+
+    profileWith("other");
+    EXPECT_EQ(run(Command::ChangeKeyPassword,
+                  bagOf({{Param::Name, "other"}, {Param::NewKeyPassword, "New1!"}})),
+              kvr::result::keyStorageNotOpened);
+    EXPECT_FALSE(keepsPin("other"));
+
+    ASSERT_EQ(run(Command::ModifyProfile, bagOf({{Param::Name, "office"}, {Param::Pin, "1234"}},
+                                                {{Param::StorePassword, 1}})),
+              0);
+    tokens.reset();
+    EXPECT_TRUE(connect(""));  // the token is missing
 }
 
 TEST_F(KeysTest, KeysOnTokensKeepTheirPlace) {

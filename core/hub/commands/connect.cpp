@@ -89,6 +89,7 @@ int HUI::ConnectHandler(ParameterBag& bag) {
     if (cancelRequested) return kvr::result::terminatedByUser;
     const int result = ask(cmdmIssuer, request);
     forgetAnswer();
+    if (result == kvr::result::keyStorageNotOpened) forgetRefusedPin(profile, pin);
     return result;
 }
 
@@ -137,8 +138,10 @@ int HUI::findServer(const _Account& profile, std::string& server) {
     }
     ParameterBag state;
     if (const int result = StatsHandler(state)) return result;
+    // The record has no room for the end of a long name.
+    const std::string name = profile.name.substr(0, sizeof session_state::profile - 1);
     for (const session_state& session : state.sessions)
-        if (session.profile == profile.name && session.user == username) {
+        if (session.profile == name && session.user == username) {
             server = session.server;
             return 0;
         }

@@ -63,16 +63,17 @@ int HUI::updateKeyPasswd(ParameterBag& bag) {
                      .knownPin = user.pin,
                      .knownPassword = user.password};
     if (metadata.getRecordData(CertMetadata::KeyIndex).empty()) return kvr::result::invalidKeyInfo;
-    if (const int result = changeKeyPassword(bag, change)) return result;
+    const int result = changeKeyPassword(bag, change);
+    if (result == kvr::result::keyStorageNotOpened)
+        forgetRefusedPin(*profile, bag.getStrValue(Param::Pin));
+    if (result != 0) return result;
 
-    // A password that was stored is so again: the old one opens nothing any more.
     _Account secrets(profile->name);
     secrets.userConfig.password.assign(KvrSecContainer(change.password));
     secrets.userConfig.pin.assign(KvrSecContainer(change.pin));
-    if (change.storePassword || profile->presentMask & _Account::KeyPassword)
-        secrets.presentMask |= _Account::KeyPassword;
+    if (change.storePassword) secrets.presentMask |= _Account::KeyPassword;
     if (change.storePin && !change.pin.empty()) secrets.presentMask |= _Account::KeyPin;
-    storeSecrets(secrets);
+    if (secrets.presentMask) storeSecrets(secrets);
     return 0;
 }
 
@@ -139,7 +140,29 @@ int HUI::changeKeyPassword(const ParameterBag& bag, KeyChange& change) {
     const auto& sealed = container->getBinary();
     const auto renewed = KeyStorage::makeContainer(
         SecContainer(std::string_view(sealed.data(), sealed.size())), name);
-    return std::min(storage->Update(renewed, index, static_cast<int>(renewed.size())), 0);
+    const int result = storage->Update(renewed, index, static_cast<int>(renewed.size()));
+    if (result >= 0) renewStoredPasswords(change);
+    return std::min(result, 0);
+}
+
+/// In all profiles that keep one for this key: the old one opens nothing any more.
+void HUI::renewStoredPasswords(const KeyChange& change) try {
+    std::list<_Account> profiles;
+    profileStore().ListAccounts(profiles);
+    for (const _Account& profile : profiles) {
+        const ProfileKeyParams key = getKeyParamsForProfile(profile);
+        if (!(profile.presentMask & _Account::KeyPassword) ||
+            key.storageType != change.key.storageType ||
+            key.storagePath != change.key.storagePath ||
+            key.containerIndex != change.key.containerIndex)
+            continue;
+        _Account secrets(profile.name);
+        secrets.userConfig.password.assign(KvrSecContainer(change.password));
+        secrets.presentMask = _Account::KeyPassword;
+        storeSecrets(secrets);
+    }
+} catch (const std::exception& error) {
+    kvr::log::error("%s") % error.what();  // the key has its new password all the same
 }
 
 }  // namespace UserInterface

@@ -1,6 +1,8 @@
 // Passwords and PINs that profiles keep, so that connecting asks for nothing.
 #include "core/config/config.h"
 #include "core/hub/hui.h"
+#include "core/keys/storagesmanager.h"
+#include "core/log/log.h"
 #include "core/messages/codes.h"
 #include "core/messages/text.h"
 
@@ -28,6 +30,22 @@ int HUI::deleteAllPasswdHandler(ParameterBag&) {
                            4);
     config.DeleteKeyContainerPasswords();
     return 0;
+}
+
+/// After a key storage that did not open, with the stored PIN unless another one was typed. A token
+/// that is tried with the same wrong PIN at every connect locks itself; one that is missing has
+/// refused nothing.
+void HUI::forgetRefusedPin(const _Account& profile, std::string_view typed) try {
+    const UserConfigStruct& user = profile.userConfig;
+    KvrSecContainer stored;
+    user.pin.getPasswdContainer(stored);
+    if (stored.empty() || (!typed.empty() && typed != stored.text())) return;
+    const ProfileKeyParams key = getKeyParamsForProfile(profile);
+    if (KeyStorage::needsPin(key.storageType) &&
+        StoragesManager::isPluggedIn(key.storageType, key.storagePath))
+        profileStore().ForgetSecrets(user.certificateIndex(), _Account::KeyPin);
+} catch (const std::exception& error) {
+    kvr::log::error("<%s> %s") % username % error.what();
 }
 
 }  // namespace UserInterface
