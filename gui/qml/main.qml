@@ -21,8 +21,10 @@ import "Parts"
 T.ApplicationWindow {
     id: mainWindow
 
-    property int savedX: Screen.virtualX + Math.round((availableWidth - width) / 2)
-    property int savedY: Screen.virtualY + Math.round((availableHeight - height) / 2)
+    readonly property int centredX: Screen.virtualX + Math.round((availableWidth - width) / 2)
+    readonly property int centredY: Screen.virtualY + Math.round((availableHeight - height) / 2)
+    property int savedX: centredX
+    property int savedY: centredY
     property bool initialized: false  // the start is over; from then on closing only hides the window
 
     // Opens a dialog for a question of the controller: a TWPopup or a QuestionWindow, with these
@@ -48,7 +50,7 @@ T.ApplicationWindow {
 
     function activateAppWindow() {
         if (Screen.primaryOrientation === Qt.PortraitOrientation) showMaximized()
-        else show()
+        else visible = true  // show() would shrink a maximized window
         requestActivate()
         raise()
     }
@@ -67,13 +69,14 @@ T.ApplicationWindow {
         if (Executor.colorTheme !== number) Executor.colorTheme = number
     }
 
-    // A desktop may have several screens.
+    // A desktop may have several screens, and the window gets a frame.
     readonly property int availableWidth: Math.min(Screen.width, Screen.desktopAvailableWidth)
     readonly property int availableHeight: Math.min(Screen.height, Screen.desktopAvailableHeight)
+    readonly property int roomHeight: availableHeight - 48
     width: Math.min(1280 * MyDevice.dp, availableWidth)
-    height: Math.min(720 * MyDevice.dp, availableHeight)
+    height: Math.min(720 * MyDevice.dp, roomHeight)
     minimumWidth: Math.min(800 * MyDevice.dp, availableWidth)
-    minimumHeight: Math.min(540 * MyDevice.dp, availableHeight)
+    minimumHeight: Math.min(540 * MyDevice.dp, roomHeight)
     title: Executor.applicationTitle()
     color: ThemeState.currentTheme.defaultWindowColor
 
@@ -84,8 +87,13 @@ T.ApplicationWindow {
     }
     onVisibleChanged: {
         if (visible) {
-            x = savedX
-            y = savedY
+            // Its screen may have been unplugged meanwhile.
+            var isThere = Array.from(Qt.application.screens).some(function(screen) {
+                return savedX >= screen.virtualX && savedX < screen.virtualX + screen.width
+                    && savedY >= screen.virtualY && savedY < screen.virtualY + screen.height
+            })
+            x = isThere ? savedX : centredX
+            y = isThere ? savedY : centredY
         } else {
             savedX = x
             savedY = y

@@ -26,15 +26,16 @@ T.ApplicationWindow {
 
     function activateAppWindow() {
         if (Screen.primaryOrientation === Qt.PortraitOrientation) showMaximized()
-        else show()
+        else visible = true  // show() would shrink a maximized window
         requestActivate()
         raise()
     }
 
+    readonly property int roomHeight: Screen.desktopAvailableHeight - 48  // without the window's frame
     width: Math.min(960 * dp, Screen.desktopAvailableWidth)
-    height: Math.min(preferredHeight * dp, Screen.desktopAvailableHeight)
+    height: Math.min(preferredHeight * dp, roomHeight)
     minimumWidth: Math.min(800 * dp, Screen.desktopAvailableWidth)
-    minimumHeight: Math.min(540 * dp, Screen.desktopAvailableHeight)
+    minimumHeight: Math.min(540 * dp, roomHeight)
     x: Math.round((Screen.desktopAvailableWidth - width) / 2)
     y: Math.round((Screen.desktopAvailableHeight - height) / 2)
     color: ThemeState.currentTheme.defaultWindowColor
