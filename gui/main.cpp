@@ -4,6 +4,8 @@
 #include <QMessageBox>
 #include <QQmlApplicationEngine>
 #include <QQmlContext>
+#include <QSessionManager>
+#include <QWindow>
 #include <exception>
 
 #include "core/log/log.h"
@@ -15,6 +17,7 @@
 #include "gui/app/qmlexecutor.h"
 #include "gui/app/systemtray.h"
 #include "gui/app/unixsignals.h"
+#include "gui/app/xserver.h"
 #include "gui/models/registration.h"
 #include "gui/shared/application.h"
 #include "gui/shared/language.h"
@@ -63,15 +66,23 @@ int showScreens(QApplication& application, const QLocale& locale) {
                      [&](int theme) { paintWidgets(engine, theme); });
     application.setWindowIcon(
         QIcon(Personals::IsRoot() ? ":/images/veltadm.ico" : ":/images/velt.ico"));
-    unixsignals::showProgramWith([] { emit SystemTray::instance()->signalShow(); });
+    unixsignals::showProgramWith([&] {
+        emit SystemTray::instance()->signalShow();
+        const auto* const window = qobject_cast<QWindow*>(engine.rootObjects().first());
+        if (window && window->isVisible()) xserver::bringForward(*window);
+    });
     return application.exec();
 }
 
 /// The application, from its first object to its last.
 int runApplication(int argc, char** argv, InstanceLock& lock) {
-    QCoreApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
     QApplication::setDesktopSettingsAware(false);
     Application application(argc, argv);
+    // Who logs in finds the program as its settings say, and not as it was left.
+    QObject::connect(
+        &application, &QGuiApplication::saveStateRequest, &application,
+        [](QSessionManager& session) { session.setRestartHint(QSessionManager::RestartNever); },
+        Qt::DirectConnection);
     // Windows come and go while the program lives in the tray.
     QApplication::setQuitOnLastWindowClosed(false);
     const Options options = readArguments(argc, argv);
@@ -108,7 +119,7 @@ void alertAboutFailedStart(int argc, char** argv) {
 
 int main(int argc, char** argv) {
     unixsignals::block();
-    preferX11();
+    prepareQt();
     static InstanceLock lock;  // a signal may need it to the very end
     switch (lock.take()) {
         case InstanceLock::Taken:

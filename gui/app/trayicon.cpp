@@ -1,7 +1,5 @@
 #include "gui/app/trayicon.h"
 
-#include <xcb/xcb.h>
-
 #include <QCoreApplication>
 #include <QDBusConnection>
 #include <QDBusMessage>
@@ -10,33 +8,16 @@
 #include <QDBusVariant>
 #include <QTimer>
 #include <chrono>
-#include <cstdlib>
 
 #include "gui/app/autostart.h"
+#include "gui/app/xserver.h"
 
 using namespace std::chrono_literals;
 
 namespace {
 
-/// Trays of the older kind are found through the X server.
-bool hasOlderTray() {
-    int screen = 0;
-    const std::unique_ptr<xcb_connection_t, decltype(&xcb_disconnect)> server(
-        xcb_connect(nullptr, &screen), &xcb_disconnect);
-    const auto reply = [&](auto answer, auto cookie) {
-        auto* const data = answer(server.get(), cookie, nullptr);
-        return std::unique_ptr<std::remove_pointer_t<decltype(data)>, decltype(&std::free)>(
-            data, &std::free);
-    };
-    if (xcb_connection_has_error(server.get())) return false;
-    const std::string name = "_NET_SYSTEM_TRAY_S" + std::to_string(screen);
-    const auto atom =
-        reply(xcb_intern_atom_reply, xcb_intern_atom(server.get(), true, name.size(), name.data()));
-    if (!atom || !atom->atom) return false;
-    const auto owner =
-        reply(xcb_get_selection_owner_reply, xcb_get_selection_owner(server.get(), atom->atom));
-    return owner && owner->owner;
-}
+constexpr auto watcher = "org.kde.StatusNotifierWatcher";
+constexpr auto watcherPath = "/StatusNotifierWatcher";
 
 }  // namespace
 
@@ -68,16 +49,15 @@ bool TrayIcon::isMissing() const {
 /// keeps to the older kind if not.
 void TrayIcon::look() {
     const QDBusConnection bus = QDBusConnection::sessionBus();
-    if (!bus.isConnected()) return decide(hasOlderTray());  // calls would never end
-    const QString watcher = "org.kde.StatusNotifierWatcher";
+    if (!bus.isConnected()) return decide(xserver::hasTray());  // calls would never end
     QDBusMessage question = QDBusMessage::createMethodCall(
-        watcher, "/StatusNotifierWatcher", "org.freedesktop.DBus.Properties", "Get");
-    question << watcher << "IsStatusNotifierHostRegistered";
+        watcher, watcherPath, "org.freedesktop.DBus.Properties", "Get");
+    question << QString(watcher) << "IsStatusNotifierHostRegistered";
     auto* const answer = new QDBusPendingCallWatcher(bus.asyncCall(question), this);
     connect(answer, &QDBusPendingCallWatcher::finished, this, [this, answer] {
         answer->deleteLater();
         const QDBusPendingReply<QDBusVariant> reply = *answer;
-        decide(reply.isError() ? hasOlderTray() : reply.value().variant().toBool());
+        decide(reply.isError() ? xserver::hasTray() : reply.value().variant().toBool());
     });
 }
 
@@ -97,4 +77,18 @@ void TrayIcon::create() {
     shown_->setContextMenu(&menu_);
     connect(shown_.get(), &QSystemTrayIcon::activated, this, &TrayIcon::activated);
     shown_->setVisible(visible_);
+    QDBusConnection::sessionBus().connect(watcher, watcherPath, watcher,
+                                          "StatusNotifierItemUnregistered", this,
+                                          SLOT(onRemoved(QString)));
+}
+
+/// Right after the icon came back, such a notice may still be about the time before.
+void TrayIcon::onRemoved(const QString& name) {
+    const QString own = QString("StatusNotifierItem-%1-").arg(QCoreApplication::applicationPid());
+    const bool isNews =
+        !restored_.isValid() || restored_.hasExpired(std::chrono::milliseconds(1s).count());
+    if (!visible_ || !name.contains(own) || !isNews) return;
+    restored_.start();
+    shown_->hide();
+    shown_->show();
 }

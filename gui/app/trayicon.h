@@ -27,6 +27,10 @@ signals:
     /// It will be so for a while: at login, that takes some time to be sure of.
     void missing();
 
+private slots:
+    /// Some desktops take a new icon out again.
+    void onRemoved(const QString& name);
+
 private:
     void look();
     void decide(bool trayFound);
@@ -39,4 +43,5 @@ private:
     QElapsedTimer looking_;
     bool toldMissing_ = false;
     std::unique_ptr<QSystemTrayIcon> shown_;
+    QElapsedTimer restored_;
 };

@@ -12,8 +12,17 @@
 #include "qmlkit/kit.h"
 #include "qmlkit/languagechooser.h"
 
-void preferX11() {
+void prepareQt() {
+    // Windows of Wayland can neither place themselves nor stay on top.
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "xcb");
+    // These caches are mapped unchecked: one that a full disk has cut ends every start.
+    qputenv("QML_DISABLE_DISK_CACHE", "1");
+    qputenv("MESA_SHADER_CACHE_DISABLE", "true");
+    QCoreApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
+    QGuiApplication::setHighDpiScaleFactorRoundingPolicy(
+        Qt::HighDpiScaleFactorRoundingPolicy::PassThrough);
+    // At a log-out Qt would close the windows, and take one that only hides for "not now".
+    QGuiApplication::setFallbackSessionManagementEnabled(false);
 }
 
 bool Application::notify(QObject* receiver, QEvent* event) {
@@ -38,8 +47,7 @@ bool showWindow(QQmlApplicationEngine& engine, const QLocale& locale) {
 }
 
 int run(const WindowProgram& program, int argc, char** argv) {
-    preferX11();
-    QCoreApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
+    prepareQt();
     Application application(argc, argv);
     const QLocale locale = QLocale::system();
     speak(locale, program.catalogue);

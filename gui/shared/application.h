@@ -6,9 +6,8 @@
 
 class QQmlApplicationEngine;
 
-/// Call it before there is an application. Windows of Wayland can neither place themselves nor stay
-/// on top.
-void preferX11();
+/// What Qt has to know before there is an application.
+void prepareQt();
 
 /// Whatever an event handler throws ends in the log, not the program.
 class Application : public QApplication {

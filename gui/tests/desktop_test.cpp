@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <QDBusConnection>
+#include <QDBusMessage>
 #include <QMenu>
 #include <QProcess>
 #include <QStandardItemModel>
@@ -44,6 +45,7 @@ public:
     }
 
 protected:
+    void send(const QDBusMessage& message) const { bus_.send(message); }
     void hear(const QString& text) {
         const std::lock_guard lock(mutex_);
         heard_.push_back(text.toStdString());
@@ -69,8 +71,14 @@ class Tray : public Service {
 public:
     Tray() : Service("org.kde.StatusNotifierWatcher", "/StatusNotifierWatcher") {}
 
+    void takeOut(const std::string& icon) const {
+        send(QDBusMessage::createSignal("/StatusNotifierWatcher", "org.kde.StatusNotifierWatcher",
+                                        "StatusNotifierItemUnregistered")
+             << QString::fromStdString(icon));
+    }
+
 public slots:
-    void RegisterStatusNotifierItem(const QString&) { hear("icon"); }
+    void RegisterStatusNotifierItem(const QString& icon) { hear(icon); }
 
 private:
     bool ready_ = true;
@@ -186,6 +194,10 @@ TEST_F(DesktopTest, TheTrayMayComeAfterTheProgram) {
     EXPECT_TRUE(await([&] { return !tray.heard().empty(); }));
     EXPECT_FALSE(tray_->isMissing());
     EXPECT_EQ(shown, 1);
+
+    // Some desktops lose an icon that is new, and tell so more than once.
+    for (int i = 0; i < 2; ++i) tray.takeOut(tray.heard().front());
+    EXPECT_TRUE(await([&] { return tray.heard().size() == 2; }));
 }
 
 TEST_F(DesktopTest, TheMenuOffersWhatCanBeReached) {

@@ -1,0 +1,15 @@
+// What Qt does not do with the X server by itself.
+#pragma once
+
+#include <QWindow>
+
+namespace xserver {
+
+/// Whether the desktop has a tray of the kind that is found through the X server.
+bool hasTray();
+
+/// Puts a window in front of all others because the user asked for it. Desktops leave windows where
+/// they are when only the program wants that.
+void bringForward(const QWindow& window);
+
+}  // namespace xserver
