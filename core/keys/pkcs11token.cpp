@@ -178,17 +178,26 @@ std::uint32_t PKCS11Token::freeIndex() const {
 
 /// The object with this index on the token itself: somebody else may have changed it.
 ///
-/// Several have it after an update that was cut short, for instance. To change one would be a
-/// guess, so another gets an index of its own, and the caller has to look again.
+/// Several have it while another program updates it, or after an update that was cut short. To
+/// change one of these remains would be a guess, so another gets an index of its own, and the
+/// caller has to look again.
 std::optional<CK_OBJECT_HANDLE> PKCS11Token::findOnly(std::uint32_t index) {
-    const bool complete = readAll();
-    std::vector<const Key*> found;
-    for (const Key& key : keys_)
-        if (key.index == index) found.push_back(&key);
-    if (found.empty()) return {};
-    if (found.size() == 1) return found[0]->object;
+    bool complete;
+    std::vector<CK_OBJECT_HANDLE> found, before;
+    for (;; before = found) {
+        complete = readAll();
+        found.clear();
+        for (const Key& key : keys_)
+            if (key.index == index) found.push_back(key.object);
+        if (found.empty()) return {};
+        if (found.size() == 1) return found[0];
+        std::ranges::sort(found);
+        if (found == before) break;
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    }
     kvr::log::warning("Several key containers on the token %s had the index %d") % serial_ % index;
-    if (complete && create(found[1]->container, freeIndex())) destroy(found[1]->object);
+    const Key& other = *std::ranges::find(keys_, found[1], &Key::object);
+    if (complete && create(other.container, freeIndex())) destroy(other.object);
     return {};
 }
 

@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <map>
 #include <memory>
 #include <set>
 #include <thread>
@@ -151,6 +152,29 @@ TEST_F(KeyTokens, GiveTwoProgramsTwoIndexes) {
     // Every second time, if nobody took care. The software behind these tokens sometimes hides new
     // objects from other processes.
     EXPECT_LE(same, 1);
+}
+
+TEST_F(KeyTokens, KeepOneKeyWhenSeveralProgramsChangeIt) {
+    ASSERT_EQ(open()->Add(key(905, 'o')), 0);
+    for (int round = 0; round < 20; ++round) {
+        const std::string fills = "abcdefgh";
+        std::map<pid_t, char> programs;
+        for (const char fill : fills) {
+            const pid_t program = fork();
+            if (program == 0) _exit(open()->Update(key(905, fill), 0, 905) < 0);
+            programs[program] = fill;
+        }
+        std::string changed;
+        for (int status; !programs.empty();) {
+            const pid_t program = wait(&status);
+            if (status == 0) changed += programs[program];
+            programs.erase(program);
+        }
+        const auto storage = open();
+        EXPECT_THAT(indexes(*storage), ElementsAre(0));
+        const char left = contents(*storage, 0)[0];
+        EXPECT_NE(changed.find(left), changed.npos) << left << " of " << changed;
+    }
 }
 
 TEST_F(KeyTokens, AreNotTouchedWithoutAPin) {
