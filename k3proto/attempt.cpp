@@ -64,6 +64,7 @@ void Attempt::transfer() {
     lastFrame_ = timers_.now();
     silence_.start(times_.quiet);
     for (;;) {
+        if (givenUp() && !shared_.network) return;  // nobody would hear a good-bye
         if (givenUp()) node_.disconnect();
         const auto packets = shared_.traffic.packets();
         if (std::exchange(packets_, packets) != packets) lastPacket_ = timers_.now();

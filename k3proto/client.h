@@ -109,7 +109,7 @@ public:
     SessionStat getSessionStat() const;
     /// True when the packet is on its way.
     bool sendData(const char* packet, std::size_t length);
-    /// Without a network, attempts wait and are not counted.
+    /// Without a network, attempts wait and are not counted, and disconnecting takes no time.
     void setNetworkFlag(bool available);
 
 private:

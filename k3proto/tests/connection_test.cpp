@@ -12,6 +12,7 @@
 #include <functional>
 #include <future>
 #include <random>
+#include <set>
 #include <thread>
 
 #include "common/base64.h"
@@ -36,13 +37,15 @@ std::promise<void> endOfSlowLookUp;
 
 }  // namespace
 
-/// The system's, but one name takes its time.
+/// The system's, but one name takes its time, and another has two addresses.
 [[gnu::visibility("default")]] int getaddrinfo(const char* host, const char* service,
                                                const addrinfo* wanted, addrinfo** found) {
     if (host == "slow.example"s) endOfSlowLookUp.get_future().wait();
     static const auto real =
         reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
-    return real(host, service, wanted, found);
+    if (host != "two.example"s) return real(host, service, wanted, found);
+    const int result = real("127.0.0.2", service, wanted, found);
+    return result ? result : real("127.0.0.1", service, wanted, &(*found)->ai_next);
 }
 
 namespace {
@@ -241,6 +244,25 @@ TEST(Connection, TellsWhyThereIsNone) {
         EXPECT_FALSE(client.connect());
         EXPECT_THAT(client.errors, ElementsAre(expected)) << host << ":" << port;
     }
+}
+
+TEST(Connection, ReachesAllAddressesOfAName) {
+    boost::asio::io_context context;
+    tcp::acceptor listener(context, {boost::asio::ip::address_v4::loopback(), 0});
+    const auto reached = [&](Transport transport) {
+        auto params = gateway(transport, listener.local_endpoint().port());
+        params.serverAddress = "two.example";
+        Attempt client(params);
+        EXPECT_TRUE(client.connect());
+        EXPECT_THAT(client.errors, IsEmpty());
+        sockaddr_in peer;
+        socklen_t size = sizeof peer;
+        getpeername(client.descriptor, reinterpret_cast<sockaddr*>(&peer), &size);
+        return ntohl(peer.sin_addr.s_addr) & 0xff;
+    };
+    EXPECT_EQ(reached(Transport::Tcp), 1);  // nobody listens at the first
+    std::set<int> some;
+    while (some.size() < 2) some.insert(reached(Transport::Udp));
 }
 
 TEST(Connection, GivenUpAttemptsEndSoon) {

@@ -2,6 +2,7 @@
 #include "k3proto/ppp/eap.h"
 
 #include <functional>
+#include <thread>
 
 #include "k3crypto/tests/user.h"
 #include "k3proto/tests/started.h"
@@ -113,6 +114,26 @@ TEST_F(EapTest, BothSidesAcceptEachOther) {
         session->encryptFrame(frame);
         EXPECT_EQ(peer->handshake().receiving().decrypt(frame), "a frame");
     }
+}
+
+TEST_F(EapTest, AnswersThatGetLostComeAgain) {
+    gateway.fragment = 65'000;
+    authenticate([&](int number, const std::string& question) {
+        node->receive(question);
+        const auto lost = std::exchange(sent, {});
+        EXPECT_EQ(lost.size(), 1u);
+        node->receive(question);
+        if (number > 1) {
+            EXPECT_THAT(sent, IsEmpty()) << "so early it is a copy";
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(600));
+        sent.clear();
+        node->receive(question);
+        EXPECT_EQ(sent, lost);
+        return "";
+    });
+    EXPECT_TRUE(session);
+    EXPECT_THAT(errors, IsEmpty());
 }
 
 TEST_F(EapTest, TheGatewayTellsWhatItWants) {

@@ -63,8 +63,8 @@ class Connection {
 public:
     /// Only after onEnd().
     virtual ~Connection() = default;
-    /// Brings about its end, and may wait for it.
-    virtual void close() = 0;
+    /// Brings about its end, and may wait for it. `cutOff`: the gateway can't be told any more.
+    virtual void close(bool cutOff) = 0;
     virtual Traffic traffic() const = 0;
 };
 

@@ -134,7 +134,10 @@ public:
                         static_cast<int>(timeout), 0, 0);
     }
 
-    void close() override { client_.disconnect(); }
+    void close(bool cutOff) override {
+        if (cutOff) client_.setNetworkFlag(false);
+        client_.disconnect();
+    }
     Traffic traffic() const override {
         const auto stat = client_.getSessionStat();
         return {stat.receivedPackets, stat.sentPackets, stat.receivedBytes, stat.sentBytes};

@@ -136,7 +136,7 @@ public:
         client_->startConnect();
     }
 
-    void close() override { client_->disconnect(); }
+    void close(bool) override { client_->disconnect(); }
     Traffic traffic() const override {
         k4proto::SessionStat stat;
         client_->getSessionStat(stat);

@@ -215,7 +215,7 @@ End Session::finish(std::unique_lock<std::mutex>& lock) {
     if (!end_) {
         attempt_.request_stop();
         lock.unlock();  // only this thread replaces the connection
-        connection_->close();
+        connection_->close(way_.hasChanged());
         lock.lock();
         changed_.wait(lock, [this] { return end_.has_value(); });
         end_ = unreachable();

@@ -46,8 +46,11 @@ public:
     }
     /// Takes a device out of the caller's network.
     void take(const std::string& device) const {
-        run("ip link set " + device + " netns /proc/" + std::to_string(getpid()) + "/fd/" +
-            std::to_string(network_));
+        run("ip link set " + device + " netns " + file());
+    }
+    /// By which other programs can enter it, such as nsenter.
+    std::string file() const {
+        return "/proc/" + std::to_string(getpid()) + "/fd/" + std::to_string(network_);
     }
 
 private:

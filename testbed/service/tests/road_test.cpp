@@ -1,11 +1,16 @@
 // The main road, from the command that a click sends to the ping that comes back.
+#include "core/certs/certstorage.h"
 #include "core/keys/keystorage.h"
 #include "core/messages/codes.h"
 #include "core/tests/hub.h"
+#include "testbed/machine/card.h"
 #include "testbed/machine/office.h"
+
+#include <boost/asio.hpp>
 
 namespace {
 
+using namespace std::string_literals;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::SizeIs;
@@ -78,6 +83,78 @@ TEST_F(HubTest, ImportedProfilesLeadThereToo) {
             if (user == "ivan") asUser.emplace();
             EXPECT_EQ(run(Command::Disconnect, {}), 0);
         }
+}
+
+TEST_F(HubTest, GoesPastGatewaysThatWontHaveHim) {
+    using boost::asio::ip::tcp;
+    const testbed::Office office;
+    office.storeProfiles("ivan");
+    const auto files = testbed::certificates("2012-256"), older = testbed::certificates("2001");
+    const auto k4 = [&](const std::string& fault, const std::string& stage) {
+        return testbed::Program("k4gateway", {"--certificate", files / "server.pem", "--key",
+                                              files / "server.key", fault, stage});
+    };
+    const testbed::Program closing = k4("--close-at", "handshake"),
+                           refusing = k4("--close-at", "request"),
+                           full("k3gateway", {"--certificates", older / "server.p7b", "--key",
+                                              older / "server.key", "--error", "auth2",
+                                              "Превышено максимальное количество соединений"});
+    // A hotel's page, whatever is asked for.
+    boost::asio::io_context context;
+    tcp::acceptor hotel(context, {boost::asio::ip::address_v4::loopback(), 0});
+    const std::uint16_t page = hotel.local_endpoint().port();
+    const std::jthread host([&] {
+        for (boost::system::error_code end; !end;) {
+            tcp::socket guest = hotel.accept(end);
+            if (!end) write(guest, boost::asio::buffer("HTTP/1.1 200 OK\r\n\r\nWelcome!"s), end);
+        }
+    });
+
+    FrontEnd front;
+    front.initCmdIface();
+    for (const char* name : {"Password", "K3"}) {
+        SCOPED_TRACE(name);
+        const bool isOlder = name == "K3"s;
+        _Account account = profile(name);
+        ConnectionConfigStruct address = isOlder ? account.connection : account.connections.front();
+        if (isOlder) address.tcpPort = address.params.serverPort;
+        address.isTcp = true;
+        account.presentMask &= ~(_Account::ServerAddress | _Account::ServerPort);
+        account.connection.address.clear();
+        account.connections.clear();
+        for (const std::uint16_t port :
+             {std::uint16_t(1), page, isOlder ? full.port() : closing.port(), refusing.port(),
+              address.tcpPort}) {
+            address.name = std::to_string(port);
+            address.tcpPort = port;
+            account.connections.push_back(address);
+        }
+        account.name = "several";
+        ASSERT_EQ(store().AddAccount(account), 0);
+        Bag connect = bagOf({{Param::Name, account.name}}), none;
+        EXPECT_EQ(front.SendCommand(Command::Connect, connect), 0);
+        EXPECT_THAT(testbed::run(ping), HasSubstr("1 received"));
+        EXPECT_EQ(front.SendCommand(Command::Disconnect, none), 0);
+        EXPECT_EQ(store().DelAccount(account), 0);
+    }
+    shutdown(hotel.native_handle(), SHUT_RDWR);
+}
+
+TEST_F(HubTest, AMistypedPinCostsOneTry) {
+    const testbed::Office office;
+    office.storeProfiles("ivan");
+    const testbed::Card card;
+    const std::unique_ptr<CertStorage> store(CertStorage::Open("ivan", CertStorage::UserCerts));
+    CertMetadata place;
+    place.add(CertMetadata::KeyIndex, 0x1000);
+    place.add(CertMetadata::KeyStoragePath, card.serial);
+    place.add(CertMetadata::KeyStorageType, KeyStorage::RUTOKEN);
+    ASSERT_EQ(store->SetMeta(place, 0), 0);
+    FrontEnd front;
+    front.initCmdIface();
+    Bag connect = bagOf({{Param::Name, "Certificate"}, {Param::Pin, "87654321"}});
+    EXPECT_EQ(front.SendCommand(Command::Connect, connect), kvr::result::keyStorageNotOpened);
+    EXPECT_EQ(card.commands.wrongPins, 1);
 }
 
 }  // namespace

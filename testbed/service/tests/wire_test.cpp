@@ -447,6 +447,18 @@ TEST_F(TunnelTest, AsksWhetherAStrangeGatewayIsTrusted) {
     EXPECT_EQ(next(), final(0));
 }
 
+TEST_F(TunnelTest, AsksNobodyWhoHasGone) {
+    openGateway({"--user", "ivan:secret", "--forged"}, "secret");
+    {
+        const Front killed;
+        killed.send(Ask::Connect, request_);
+        while (killed.hear().first != Tell::TrustQuestion) continue;
+    }
+    const auto start = std::chrono::steady_clock::now();
+    while (state() != 0) std::this_thread::sleep_for(10ms);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);
+}
+
 TEST_F(TunnelTest, AsksWhetherAnotherServersGatewayIsTrusted) {
     openGateway({"--user", "ivan:secret", "--address", "0.0.0.0"}, "secret");
     Config store(Personals("ivan", "").CfgPath());
