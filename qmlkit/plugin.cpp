@@ -7,6 +7,7 @@
 #include "qmlkit/icons.h"
 #include "qmlkit/markup.h"
 #include "qmlkit/rows.h"
+#include "qmlkit/speech.h"
 
 namespace {
 
@@ -30,6 +31,8 @@ public:
             qmlRegisterType<Rows>(module, version, 0, "Rows");
             qmlRegisterSingletonType<Markup>(module, version, 0, "TWMarkup",
                                              [](QQmlEngine*, QJSEngine*) { return new Markup; });
+            qmlRegisterSingletonType<Speech>(module, version, 0, "TWSpeech",
+                                             [](QQmlEngine*, QJSEngine*) { return new Speech; });
         }
         for (const char* font : {"Regular", "Semibold", "Bold"})
             QFontDatabase::addApplicationFont(QString(":/fonts/OpenSans-%1.ttf").arg(font));

@@ -66,7 +66,7 @@ TEST(Pages, HaveNoFaults) {
     press("CDPCertificatePage", "Add");
     look("cdp-address");
     escape();
-    press("CertificatesPage", "User");
+    screens.run("certificatesPage.item.currentTab = 0");  // its title stands in the table, too
 
     screens.executor.results["openFileDialog"] = "/home/ivanov/ivanov.cer";
     press("CertificatesTab", "Import");

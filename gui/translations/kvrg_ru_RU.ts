@@ -1561,6 +1561,10 @@ To modify the data, click &quot;Back&quot;</source>
         <source>Server selecting</source>
         <translation>Выбор сервера</translation>
     </message>
+    <message>
+        <source>Default profile</source>
+        <translation>Профиль по умолчанию</translation>
+    </message>
 </context>
 <context>
     <name>ProgramWindow</name>
@@ -2587,6 +2591,10 @@ To modify the data, click &quot;Back&quot;</source>
     <message>
         <source>Address</source>
         <translation>Адрес</translation>
+    </message>
+    <message>
+        <source>Favorite</source>
+        <translation>Избранный</translation>
     </message>
 </context>
 <context>

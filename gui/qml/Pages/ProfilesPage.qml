@@ -253,6 +253,7 @@ Rectangle {
                 role: "isDefault"
                 width: 50
                 resizable: false
+                textOf: function(isDefault) { return isDefault ? qsTr("Default profile") : "" }
                 customDelegate: Item {
                     TWIcon {
                         anchors.centerIn: parent

@@ -253,6 +253,7 @@ Rectangle {
 
             TWTableViewColumn {
                 role: "isFavorite"
+                textOf: function(isFavorite) { return isFavorite ? qsTr("Favorite") : "" }
                 width: 50
                 resizable: false
                 enableFilter: false

@@ -11,13 +11,14 @@ RowLayout {
     property real labelWidth: 0  // 0: all that the others leave
     property real controlWidth: 250
     property alias link: link  // what else can be done, if it has a text
+    readonly property bool isRead: control instanceof Text  // and not filled in
 
     Layout.fillWidth: true
     spacing: 16
 
     onControlChanged: {
         control.parent = place
-        control.Accessible.name = Qt.binding(function() { return row.text })
+        if (!isRead) control.Accessible.name = Qt.binding(function() { return row.text })
         // Switches keep their size.
         if (control.checkable) control.anchors.verticalCenter = place.verticalCenter
         else control.width = Qt.binding(function() { return place.width })
@@ -31,6 +32,7 @@ RowLayout {
         type: TWTextType.Small
         wrapMode: Text.Wrap
         text: row.text
+        Accessible.ignored: !isRead
     }
     Item {
         id: place

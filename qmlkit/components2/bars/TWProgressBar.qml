@@ -1,6 +1,7 @@
 import QtQuick 2.15
 import QtQuick.Templates 2.15 as T
 import twcomponents 2.0
+import "../parts"
 
 T.ProgressBar {
     id: control
@@ -30,7 +31,7 @@ T.ProgressBar {
                 color: ThemeState.currentTheme.accent
             }
         }
-        TWText {
+        Label {
             id: percent
             anchors { right: parent.right; verticalCenter: parent.verticalCenter }
             width: 44

@@ -1,6 +1,7 @@
 import QtQuick 2.15
 import QtQuick.Layouts 1.15
 import twcomponents 2.0
+import "../parts"
 
 // One step, with its number until it is done.
 Item {
@@ -47,7 +48,7 @@ Item {
             name: "base_check"
             color: control.theme.good
         }
-        TWText {
+        Label {
             anchors.centerIn: parent
             visible: !control.done
             type: TWTextType.Small
@@ -63,7 +64,7 @@ Item {
             color: control.current ? control.theme.textOnAccent : control.theme.muted
         }
     }
-    TWText {
+    Label {
         id: label
         anchors.verticalCenter: parent.verticalCenter
         x: 32

@@ -17,7 +17,7 @@ T.TabButton {
     focusPolicy: checked ? Qt.StrongFocus : Qt.ClickFocus
     Accessible.name: text
 
-    contentItem: TWText {
+    contentItem: Label {
         horizontalAlignment: Text.AlignHCenter
         verticalAlignment: Text.AlignVCenter
         elide: Text.ElideRight

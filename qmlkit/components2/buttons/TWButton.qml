@@ -55,7 +55,7 @@ T.Button {
             anchors.centerIn: parent
             spacing: control.contentType === TWButtonContentType.IconOnly ? 2 : 6
 
-            TWText {
+            Label {
                 id: label
                 anchors.verticalCenter: parent.verticalCenter
                 width: Math.min(implicitWidth, control.availableWidth - row.beside)

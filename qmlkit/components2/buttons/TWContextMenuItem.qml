@@ -26,7 +26,7 @@ T.MenuItem {
             anchors.verticalCenter: parent.verticalCenter
             visible: control.contentType === TWContextMenuItem.Icon
         }
-        TWText {
+        Label {
             anchors.verticalCenter: parent.verticalCenter
             width: control.availableWidth - x
             elide: Text.ElideRight

@@ -49,6 +49,7 @@ FocusScope {
         currentIndex: choice.firstRow
         font { family: "Open Sans"; pixelSize: 14 }
         Accessible.name: control.Accessible.name || control.placeholderText || control.toolTipText
+        Accessible.description: currentIndex < 0 ? "" : displayText
         onActivated: control.activated(index)
         Keys.onReturnPressed: popup.visible ? event.accepted = false : control.returnPressed()
         Keys.onEnterPressed: popup.visible ? event.accepted = false : control.returnPressed()
@@ -61,7 +62,7 @@ FocusScope {
             active: box.visualFocus || box.popup.visible
             hovered: box.hovered
         }
-        contentItem: TWText {
+        contentItem: Label {
             leftPadding: 10
             rightPadding: 32
             verticalAlignment: Text.AlignVCenter
@@ -83,9 +84,10 @@ FocusScope {
             height: 32
             text: box.textAt(index)
             highlighted: box.highlightedIndex === index
+            onHighlightedChanged: if (highlighted && box.popup.visible) TWSpeech.follow(row)
             hoverEnabled: true
             Accessible.name: text
-            contentItem: TWText {
+            contentItem: Label {
                 leftPadding: 10
                 rightPadding: 10
                 verticalAlignment: Text.AlignVCenter

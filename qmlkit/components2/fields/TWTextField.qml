@@ -9,7 +9,7 @@ FocusScope {
     id: control
 
     property alias text: input.text
-    property alias placeholderText: input.placeholderText
+    property string placeholderText
     property alias validator: input.validator
     property alias acceptableInput: input.acceptableInput
     property alias echoMode: input.echoMode
@@ -66,9 +66,10 @@ FocusScope {
         color: enabled ? ThemeState.currentTheme.text : ThemeState.currentTheme.disabled
         selectionColor: ThemeState.currentTheme.accent
         selectedTextColor: ThemeState.currentTheme.textOnAccent
-        // Qt keeps the names of password fields to itself, but not their descriptions.
-        Accessible.name: control.Accessible.name || placeholderText || control.toolTipText
-        Accessible.description: control.Accessible.name || placeholderText || control.toolTipText
+        // Qt keeps the names of password fields to itself, and describes them by this text.
+        placeholderText: control.Accessible.name || control.placeholderText || control.toolTipText
+        Accessible.name: placeholderText
+        Accessible.description: [Accessible.passwordEdit ? placeholderText : "", message.text].filter(Boolean).join(", ")
         Accessible.passwordEdit: echoMode !== TextInput.Normal
         persistentSelection: menu.item && menu.item.visible
         onPressed: if (event.button === Qt.RightButton) menu.popup()
@@ -84,12 +85,12 @@ FocusScope {
             hovered: input.hovered
             isError: control.isError
         }
-        TWText {
+        Label {
             anchors { fill: parent; leftMargin: parent.leftPadding; rightMargin: parent.rightPadding }
             verticalAlignment: Text.AlignVCenter
             visible: !input.length && !input.preeditText
             elide: Text.ElideRight
-            text: input.placeholderText
+            text: control.placeholderText
             color: enabled ? ThemeState.currentTheme.muted : ThemeState.currentTheme.disabled
         }
         TWIcon {

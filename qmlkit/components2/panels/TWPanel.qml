@@ -63,8 +63,7 @@ Item {
         }
         contentItem: FocusScope {
             focus: true
-            Accessible.role: Accessible.Dialog
-            Accessible.name: control.panelTitle
+            onParentChanged: if (parent) parent.Accessible.name = Qt.binding(function() { return control.panelTitle })
             Keys.onEscapePressed: control.closeByHeaderButton()
 
             Rectangle {
@@ -74,7 +73,7 @@ Item {
                 visible: control.headerContent
                 color: ThemeState.currentTheme.surface
 
-                TWText {
+                Label {
                     anchors { left: parent.left; leftMargin: 16; right: closeButton.left }
                     anchors.verticalCenter: parent.verticalCenter
                     visible: control.headerContent & TWPanelHeaderContent.HeaderTitle

@@ -75,9 +75,8 @@ T.Popup {
         readonly property real implicitFooterHeight: footer.implicitHeight
 
         focus: true
+        onParentChanged: if (parent) parent.Accessible.name = Qt.binding(function() { return control.headerText })
         implicitHeight: implicitHeaderHeight + 24 + body.implicitHeight + implicitFooterHeight
-        Accessible.role: Accessible.Dialog
-        Accessible.name: control.headerText
         Keys.onEscapePressed: control.footerType === TWPopupFooterType.Custom ? control.escaped()
                             : control.footerType === TWPopupFooterType.TwoButton ? control.secondButtonClicked()
                             : control.firstButtonClicked()
@@ -87,7 +86,7 @@ T.Popup {
         Keys.onDownPressed: mark.increase()
 
         // Heights follow from widths: these come from the pop-up, not from what it makes of the heights.
-        TWText {
+        Label {
             id: header
             width: control.width
             height: text ? implicitHeight : 12

@@ -2,7 +2,7 @@ import QtQuick 2.15
 import twcomponents 2.0
 
 // The text beside the mark of a choice.
-TWText {
+Label {
     property Item control
 
     leftPadding: control.indicator.width + 8

@@ -42,12 +42,12 @@ Item {
         width: Math.max(0, parent.width - x - 8)
         height: 32
 
-        TWText {
+        Label {
             id: text
             anchors { left: parent.left; right: parent.right; verticalCenter: parent.verticalCenter }
             visible: !cell.column.customDelegate
             elide: Text.ElideRight
-            text: cell.value === undefined || cell.value === null ? "" : String(cell.value)
+            text: cell.column.textOf(cell.value)
         }
         HoverHandler {
             id: pointer

@@ -8,14 +8,19 @@ MouseArea {
     property Item view
     readonly property var entry: model  // with the roles of Rows
     property bool wasSelectedAlone
+    readonly property bool hasKeyboard: view.activeFocus && Boolean(entry.isCurrent)
 
     width: ListView.view.width
     height: 32
     hoverEnabled: true
     preventStealing: true
     Accessible.role: Accessible.Row
-    Accessible.name: entry.cells.filter(function(cell, i) { return view.columns[i].visible }).join(", ")
+    Accessible.name: view.columnList.map(function(column, i) { return column.visible ? column.textOf(entry.cells[i]) : "" })
+                                    .filter(Boolean).join(", ")
+    Accessible.description: !view.rows.tree || !entry.hasChildren ? "" : entry.isExpanded ? qsTr("expanded") : qsTr("collapsed")
     Accessible.selected: entry.isSelected
+    Accessible.focused: hasKeyboard
+    onHasKeyboardChanged: if (hasKeyboard) TWSpeech.follow(line)
     // The list keeps items for rows to come. Nobody is to hear of them.
     ListView.onPooled: visible = false
     ListView.onReused: visible = true

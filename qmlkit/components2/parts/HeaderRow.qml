@@ -43,7 +43,7 @@ Item {
                         source: cell.column.headerTitleIconSource
                         color: cell.ink
                     }
-                    TWText {
+                    Label {
                         id: title
                         x: icon.visible ? 24 : 0
                         anchors.verticalCenter: parent.verticalCenter

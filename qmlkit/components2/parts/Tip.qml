@@ -20,7 +20,7 @@ Loader {
         implicitHeight: implicitContentHeight + 12
         delay: 500
         visible: true
-        contentItem: TWText {
+        contentItem: Label {
             leftPadding: 2
             type: TWTextType.Small
             text: control.text

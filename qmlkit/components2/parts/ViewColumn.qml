@@ -12,6 +12,9 @@ QtObject {
     property bool enableSort: false
     property bool enableFilter: visible
 
+    // How a value reads that isn't a text itself: for the plain cell, and for those who don't see its icon.
+    property var textOf: function(value) { return value === undefined || value === null ? "" : String(value) }
+
     // Shows customStyleData: value, cells (the values of all columns, hidden ones included), selected,
     // dataModel (the source model) and style, which holds the source's row and the depth.
     property Component customDelegate

@@ -27,6 +27,9 @@ Item {
         anchors.fill: parent
         active: control.toolTipText
         sourceComponent: Item {
+            Accessible.role: Accessible.Graphic
+            Accessible.name: control.toolTipText
+
             HoverHandler { id: pointer }
             Tip {
                 wanted: pointer.hovered

@@ -4,25 +4,21 @@ import "../parts"
 
 // A text. Plain unless textFormat says otherwise: whatever comes from outside goes through
 // TWMarkup.escape() before it stands in rich text.
-Text {
+Label {
     id: control
 
-    property int type: TWTextType.Default
-    property int size: type === TWTextType.Heading ? SizeTypes.Large
-                     : type === TWTextType.Small ? SizeTypes.Small : SizeTypes.Medium
     property int linkType: TWLinkType.Accent
     property alias fontItem: control.font
 
-    textFormat: Text.PlainText
-    renderType: Text.NativeRendering
-    font.family: "Open Sans"
-    font.pixelSize: [11, 12, 14, 18][size]
-    onTypeChanged: if (type === TWTextType.Heading) font.weight = Font.DemiBold  // unbound, so that font.bold works
-    color: enabled ? ThemeState.currentTheme.text : ThemeState.currentTheme.disabled
     linkColor: ThemeState.currentTheme.accent
+    Accessible.role: Accessible.StaticText
+    Accessible.name: textFormat === Text.PlainText ? text : TWMarkup.plain(text)
+    Accessible.ignored: !text || links.active
 
     // A link can be reached by keyboard like a button.
     Loader {
+        id: links
+
         readonly property var link: /<a\s[^>]*href=["']?([^"'>]*)/i.exec(control.text)
 
         anchors.fill: parent
@@ -34,7 +30,7 @@ Text {
             cursorShape: control.hoveredLink ? Qt.PointingHandCursor : Qt.ArrowCursor
             activeFocusOnTab: true
             Accessible.role: Accessible.Link
-            Accessible.name: control.text.replace(/<[^>]*>/g, "")
+            Accessible.name: control.Accessible.name
             Keys.onSpacePressed: control.linkActivated(link[1])
             Keys.onReturnPressed: control.linkActivated(link[1])
             Keys.onEnterPressed: control.linkActivated(link[1])

@@ -30,13 +30,13 @@ T.ItemDelegate {
             anchors { left: parent.left; right: parent.right; verticalCenter: parent.verticalCenter }
             spacing: 2
 
-            TWText {
+            Label {
                 id: main
                 width: parent.width
                 elide: Text.ElideRight
                 text: control.text
             }
-            TWText {
+            Label {
                 id: additional
                 width: parent.width
                 visible: control.contentType === TWListViewDelegateContentType.AdditionalText

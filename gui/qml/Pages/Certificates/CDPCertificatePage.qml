@@ -116,13 +116,7 @@ ColumnLayout {
                 model: [{ text: qsTr("All"), value: "" }, { text: qsTr("User"), value: "0" },
                         { text: qsTr("From certificate"), value: "1" }]
             }
-            customDelegate: Item {
-                TWText {
-                    anchors { left: parent.left; right: parent.right; verticalCenter: parent.verticalCenter }
-                    elide: Text.ElideRight
-                    text: customStyleData.value === 0 ? qsTr("User") : qsTr("From certificate")
-                }
-            }
+            textOf: function(producer) { return producer === 0 ? qsTr("User") : qsTr("From certificate") }
         }
         TWTableViewColumn {
             role: "issuer"

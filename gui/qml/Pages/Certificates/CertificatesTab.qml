@@ -97,6 +97,7 @@ ColumnLayout {
             title: qsTr("Status")
             width: isRoot ? 0 : 300
             enableSort: true
+            textOf: function(status) { return (status || "").split(";")[1] || "" }
             customDelegate: CertificateStatus {}
         }
         TWTableViewColumn {
