@@ -63,6 +63,15 @@ TEST_F(Request, NeedsOnlyANameAndAPassword) {
     EXPECT_EQ(panel->property("state"), "close");
 }
 
+TEST_F(Request, IsForNewerGatewaysWhereNoProfileIsForOlderOnes) {
+    hand.press(Qt::Key_Escape);
+    hand.press("Yes");
+    screens.run("profilesModel.stored.pop(); profilesModel.refresh()");
+    hand.press("Request");
+    hand.press("Next");
+    EXPECT_EQ(value("ras"), "4");
+}
+
 TEST_F(Request, OverwritesFilesOnlyWhenToldTo) {
     model->setProperty("files", QStringList{"/home/ivanov/x.req", "/home/ivanov/x.html"});
     fillIn("Petrov");

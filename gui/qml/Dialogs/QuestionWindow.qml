@@ -31,7 +31,7 @@ Window {
     }
 
     width: 470
-    height: popup.contentPage.implicitHeight
+    height: Math.ceil(popup.contentPage.implicitHeight)
     x: offset + Math.round(owner ? owner.x + (owner.width - width) / 2 : Screen.virtualX + (Screen.width - width) / 2)
     y: offset + Math.round(owner ? owner.y + (owner.height - height) / 2 : Screen.virtualY + (Screen.height - height) / 2)
     title: mainWindow.title
@@ -51,6 +51,7 @@ Window {
     }
     TWPopup {
         id: popup
+        anchors.centerIn: undefined  // between two pixels, its lower edge would be cut off
         width: control.width
         height: control.height
         visible: control.visible

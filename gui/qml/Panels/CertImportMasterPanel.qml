@@ -28,7 +28,7 @@ Wizard {
         }
     }
 
-    panelTitle: qsTr("Certificate request form wizard")
+    panelTitle: qsTr("Certificate import")
     steps: [qsTr("Certificate"), qsTr("Key container")]
     lastButtonText: qsTr("Import")
     cancelHeader: qsTr("Certificate import cancellation")

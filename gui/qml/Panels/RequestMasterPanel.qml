@@ -72,6 +72,7 @@ Wizard {
             return collectEntropy()
         }
     }
+    onOpenedChanged: if (opened) provider.propose()
     onEnded: {
         check.dataCheckModel = []
         provider.clear()

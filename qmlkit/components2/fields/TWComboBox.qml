@@ -68,8 +68,8 @@ FocusScope {
             verticalAlignment: Text.AlignVCenter
             elide: Text.ElideRight
             text: box.currentIndex < 0 ? control.placeholderText : box.displayText
-            color: !enabled ? ThemeState.currentTheme.disabled
-                 : box.currentIndex < 0 ? ThemeState.currentTheme.muted : ThemeState.currentTheme.text
+            color: box.currentIndex >= 0 ? ThemeState.currentTheme.text
+                 : enabled ? ThemeState.currentTheme.muted : ThemeState.currentTheme.disabled
         }
         indicator: TWIcon {
             anchors { right: parent.right; rightMargin: 10; verticalCenter: parent.verticalCenter }

@@ -63,7 +63,7 @@ FocusScope {
         selectByMouse: true
         renderType: Text.NativeRendering
         font { family: "Open Sans"; pixelSize: 14 }
-        color: enabled ? ThemeState.currentTheme.text : ThemeState.currentTheme.disabled
+        color: ThemeState.currentTheme.text  // its frame tells whether it can be changed
         selectionColor: ThemeState.currentTheme.accent
         selectedTextColor: ThemeState.currentTheme.textOnAccent
         // Qt keeps the names of password fields to itself, and describes them by this text.

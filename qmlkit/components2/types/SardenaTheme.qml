@@ -27,7 +27,7 @@ QtObject {
     readonly property color defaultWindowColor: window
     readonly property color defaultModalShadowColor: hover
     readonly property color popupBgColor: surface
-    readonly property color cmPopupBgBorderColor: line
+    readonly property color cmPopupBgBorderColor: fieldBorder
     readonly property color contMenuBgBorderColor: line
     readonly property color btnInlineDefaultBg: surface
     readonly property int tableFontSize: 14

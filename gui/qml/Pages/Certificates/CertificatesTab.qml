@@ -95,7 +95,7 @@ ColumnLayout {
         TWTableViewColumn {
             role: "status"
             title: qsTr("Status")
-            width: isRoot ? 0 : 300
+            minimumWidth: 300
             enableSort: true
             textOf: function(status) { return (status || "").split(";")[1] || "" }
             customDelegate: CertificateStatus {}
@@ -103,7 +103,7 @@ ColumnLayout {
         TWTableViewColumn {
             role: "statusCRL"
             title: qsTr("Status CRL")
-            minimumWidth: 300
+            width: 300
             enableSort: true
             visible: !isRoot
             customDelegate: CrlStatus { statusOf: certificateModel.getCertCrlStatus }

@@ -1,11 +1,18 @@
 import QtQuick 2.15
 import twcomponents 2.0
+import QmlExecutor 1.0
 import "../../Parts"
 
 // For which gateways the request is.
 TWScrollArea {
     readonly property bool isExtentedKeyUsage: usages.currentIndex === 1
 
+    // Requests are for newer gateways, unless a profile is for an older one.
+    function propose() {
+        types.currentIndex = 1
+        for (var row = profilesModel.rowCount() - 1; row >= 0; --row)
+            if (profilesModel.get(row).versionAs === Executor.K3PROTO) types.currentIndex = 0
+    }
     function save() {
         if (types.currentIndex === 0) requestModel.provider = 1
         requestModel.ras = 3 + types.currentIndex
@@ -14,7 +21,7 @@ TWScrollArea {
         return [{ name: qsTr("Cryptographic Service Provider"), value: types.currentText, modelVisible: true }]
     }
     function clear() {
-        types.currentIndex = usages.currentIndex = 0
+        usages.currentIndex = 0
         requestModel.resetProvider()
         requestModel.resetRasVersion()
     }
