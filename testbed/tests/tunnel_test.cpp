@@ -7,6 +7,7 @@
 #include <random>
 
 #include "testbed/program.h"
+#include "testbed/tunnel/device.h"
 #include "testbed/tunnel/network.h"
 
 namespace {
@@ -133,6 +134,33 @@ TEST_F(Tunnel, LeadsThroughANewerGateway) {
         EXPECT_THAT(ofGateway, testing::StartsWith(client.waitFor("sent ")));
     }
     EXPECT_EQ(gateway.stop(), 0);
+}
+
+TEST_F(Tunnel, LeavesGatewaysOutsideAndLetsNothingElsePastTheDevice) {
+    testbed::run(
+        "ip link add wifi type veth peer name router && ip addr add 192.0.2.2/24 dev wifi && "
+        "ip link set wifi up && ip link set router up && ip route add default via 192.0.2.1");
+    const auto way = [](const std::string& to) { return testbed::run("ip route get " + to); };
+    testbed::TunDevice device("kvr0", 1300);
+    device.leaveOut({testbed::addressOf("198.51.100.7")});
+    const auto connect = [&](const std::string& own, const std::set<testbed::Subnet>& networks) {
+        device.connect(
+            testbed::addressOf(own), networks, [](const unsigned char*, std::size_t) {},
+            [](const std::string&) {});
+    };
+    const testbed::Subnet everything("1.2.3.4", 0), office("10.8.0.1", 24);
+    for (const std::string own : {"10.8.0.2", "10.8.0.3"}) {
+        connect(own, {everything, office});
+        device.disconnect();
+        device.leaveOut({testbed::addressOf("198.51.100.9")});
+        for (const char* gateway : {"198.51.100.7", "198.51.100.9"})
+            EXPECT_THAT(way(gateway), HasSubstr("dev wifi"));
+        for (const char* other : {"198.51.100.8", "0.0.0.1", "223.255.255.255", "10.8.0.1"})
+            EXPECT_THAT(way(other), HasSubstr("dev kvr0 src " + own));
+    }
+    connect("10.8.0.3", {office});
+    EXPECT_THAT(way("198.51.100.8"), HasSubstr("dev wifi"));
+    EXPECT_THAT(way("10.8.0.1"), HasSubstr("dev kvr0"));
 }
 
 TEST_F(Tunnel, NeedsACertificateForTheGatewaysAddress) {

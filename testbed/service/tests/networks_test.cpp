@@ -105,9 +105,9 @@ protected:
             [&] { return testbed::run("nft add table ip t && nft '" + command + "'"); });
     }
 
+    static bool older() { return GetParam().gateway == std::string("k3gateway"); }
     void openGateway() {
-        const bool older = GetParam().gateway == std::string("k3gateway");
-        const std::filesystem::path files = testbed::certificates(older ? "2001" : "2012-256");
+        const std::filesystem::path files = testbed::certificates(older() ? "2001" : "2012-256");
         std::vector<std::string> command = {"--net=" + site_->file(),
                                             std::string(TESTBED_PROGRAMS "/") + GetParam().gateway,
                                             "--address",
@@ -116,7 +116,7 @@ protected:
                                             "4433",
                                             "--key",
                                             files / "server.key"};
-        if (older)
+        if (older())
             command.insert(command.end(),
                            {"--certificates", files / "server.p7b", "--protected", "0.0.0.0/0",
                             "--protected", "10.8.0.0/24", "--protected", "10.8.0.0/24"});
@@ -133,7 +133,8 @@ protected:
         gateway_.emplace("/usr/bin/nsenter", command);
     }
 
-    void storeProfile() const {
+    /// Its second gateway is the good one, if there are two.
+    void storeProfile(const std::string& firstAddress = {}, std::uint16_t firstPort = 4433) const {
         _Account account = profile(GetParam().profile);
         account.name = "train";
         account.connection.params.mtu = 1400;
@@ -146,6 +147,13 @@ protected:
         address.tcpPort = address.udpPort = 4433;
         address.isTcp = GetParam().tcp;
         account.connections = {address};
+        if (!firstAddress.empty()) {
+            address.name = address.address = firstAddress;
+            address.tcpPort = address.udpPort = firstPort;
+            account.connections.push_front(address);
+        }
+        _Account old("train");
+        store().DelAccount(old);
         EXPECT_EQ(store().AddAccount(account), 0);
     }
 
@@ -187,6 +195,7 @@ TEST_P(Networks, SeeNothingThatIsMeantForTheOffice) {
         EXPECT_LT(reachOffice(), 5s);
         EXPECT_THAT(gateway_->output(), Not(HasSubstr("client 2")));
         gateway_.reset();
+        testbed::run("sed -i /gateway.test/d /etc/hosts");  // no name server is left, either
         std::this_thread::sleep_for(2s);
         openGateway();
         EXPECT_LT(reachOffice(), 15s);
@@ -218,6 +227,31 @@ TEST_P(Networks, DISABLED_ComeBackAfterOutages) {
             EXPECT_LT(time, 15s);
         }
     EXPECT_THAT(rules("list table ip t"), HasSubstr("10.8.0.0/24 counter packets 0"));
+}
+
+TEST_P(Networks, DISABLED_HaveOtherGatewaysThanSilentOnes) {
+    const auto connect = [&](const std::string& fault, std::chrono::seconds limit) {
+        const auto start = steady_clock::now();
+        EXPECT_EQ(run(Command::Connect), 0);
+        const std::chrono::duration<double> time = steady_clock::now() - start;
+        std::cout << fault << ": connected after " << time.count() << " s" << std::endl;
+        EXPECT_LT(time, limit);
+        EXPECT_EQ(run(Command::Disconnect), 0);
+    };
+    storeProfile("10.9.0.9");
+    connect("nobody there", 35s);
+    const std::filesystem::path files = testbed::certificates(older() ? "2001" : "2012-256");
+    const std::vector<std::string> stages =
+        older() ? std::vector<std::string>{"lcp", "identity", "auth1", "auth3", "success", "ipcp"}
+                : std::vector<std::string>{"handshake", "request", "configuration"};
+    for (const std::string& stage : stages) {
+        const testbed::Program silent(GetParam().gateway,
+                                      {older() ? "--certificates" : "--certificate",
+                                       files / (older() ? "server.p7b" : "server.pem"), "--key",
+                                       files / "server.key", "--silent-at", stage});
+        storeProfile("127.0.0.1", silent.port());
+        connect("silent at " + stage, 70s);
+    }
 }
 
 TEST_P(Networks, DISABLED_LoseNoLogins) {

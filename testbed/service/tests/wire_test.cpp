@@ -352,7 +352,7 @@ protected:
         for (;;) {
             const Told told = front_.hear();
             if (told.first != Tell::Progress && told.first != Tell::Address &&
-                told.first != Tell::Warning)
+                told.first != Tell::Warning && told.first != Tell::Alive)
                 return told;
         }
     }
@@ -457,6 +457,39 @@ TEST_F(TunnelTest, AsksNobodyWhoHasGone) {
     const auto start = std::chrono::steady_clock::now();
     while (state() != 0) std::this_thread::sleep_for(10ms);
     EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);
+}
+
+TEST_F(TunnelTest, GoesThroughTheProfilesProxy) {
+    openGateway({"--user", "ivan:secret"}, "secret");
+    const testbed::Program proxy("proxy", {});
+    Config store(Personals("ivan", "").CfgPath());
+    _Account profile("office");
+    EXPECT_EQ(store.GetAccount(profile), 0);
+    profile.connection.proxy.address = "127.0.0.1";
+    profile.connection.proxy.port = proxy.port();
+    profile.presentMask |= _Account::ProxyIp | _Account::ProxyPort;
+    EXPECT_EQ(store.ModifyAccount(profile, "", true), 0);
+    front_.send(Ask::Connect, request_);
+    EXPECT_EQ(next(), final(0));
+    EXPECT_THAT(proxy.output(),
+                testing::HasSubstr("127.0.0.1:" + std::to_string(gateway_->port())));
+}
+
+TEST_F(TunnelTest, KnowsLongAddressesByTheirStart) {
+    openGateway({"--user", "ivan:secret"}, "secret");
+    const std::string part(60, 'g'), address = part + "." + part + "." + part + ".test";
+    std::ofstream("/etc/hosts", std::ios::app) << "127.0.0.1 " << address << '\n';
+    Config store(Personals("ivan", "").CfgPath());
+    _Account profile("office");
+    EXPECT_EQ(store.GetAccount(profile), 0);
+    profile.connections.front().address = address;
+    EXPECT_EQ(store.ModifyAccount(profile, "", true), 0);
+    front_.send(Ask::Connect, request_);
+    EXPECT_EQ(next().first, Tell::TrustQuestion);
+    front_.send(Ask::TrustServer, request_);
+    EXPECT_EQ(next(), final(0));
+    front_.send(Ask::Disconnect, disconnectRequest("ivan", address.substr(0, 127)));
+    EXPECT_EQ(next(), final(0));
 }
 
 TEST_F(TunnelTest, AsksWhetherAnotherServersGatewayIsTrusted) {
