@@ -210,8 +210,9 @@ void websocketConnector::resolve() {
 
 void websocketConnector::doConnect(Lookup::Addresses::const_iterator address) {
     auto& socket = stream_->next_layer();
-    const tcp::endpoint endpoint = *address++;
-    const bool isLast = address == Lookup::Addresses::const_iterator();
+    const tcp::endpoint endpoint = *address;
+    const auto next = std::next(address);
+    const bool isLast = next == Lookup::Addresses::const_iterator();
     error_code ignored;  // what cannot be opened cannot be connected either
     socket.close(ignored);
     socket.open(endpoint.protocol(), ignored);
@@ -219,13 +220,13 @@ void websocketConnector::doConnect(Lookup::Addresses::const_iterator address) {
     setsockopt(socket.native_handle(), IPPROTO_TCP, TCP_MAXSEG, &longestSegment,
                sizeof longestSegment);
     socket.async_connect(endpoint, [=, this](const error_code& error) {
+        const bool isLate = addressTimer_.expiry() <= Clock::now();
         addressTimer_.expires_at(Clock::time_point::max());
         if (closed_) return;
-        const bool isLate = !stream_->next_layer().is_open();
-        if (!isLast && (error || isLate)) return doConnect(address);
+        // The last one is asked anew: the system would repeat the question later and later.
+        if (isLate || (error && !isLast)) return doConnect(isLast ? address : next);
         if (goesOn(error)) onReached(endpoint.address().to_string());
     });
-    if (isLast) return;  // it may take all the time that is left
     addressTimer_.expires_after(times_.address);
     addressTimer_.async_wait([this](const error_code& error) {
         error_code ignored;

@@ -27,7 +27,7 @@ namespace k4proto::connection {
 /// Tests have less time.
 struct ConnectorTimes {
     std::chrono::milliseconds connecting{30'000};  // to the gateway or the proxy
-    std::chrono::milliseconds address{8'000};      // of that, for each address but a name's last
+    std::chrono::milliseconds address{8'000};      // of that, for each try of an address
     std::chrono::milliseconds answering{60'000};   // from there until the network configuration
     std::chrono::milliseconds heartbeat{30'000};   // between looks at the gateway's latest ping
     std::chrono::milliseconds silence{26'000};     // so old a ping ends the connection
