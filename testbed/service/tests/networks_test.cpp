@@ -106,29 +106,32 @@ protected:
     }
 
     static bool older() { return GetParam().gateway == std::string("k3gateway"); }
-    void openGateway() {
+    /// It wants all traffic in the tunnel, and names a network twice.
+    static std::vector<std::string> gatewayOptions() {
         const std::filesystem::path files = testbed::certificates(older() ? "2001" : "2012-256");
-        std::vector<std::string> command = {"--net=" + site_->file(),
-                                            std::string(TESTBED_PROGRAMS "/") + GetParam().gateway,
-                                            "--address",
-                                            "10.9.0.1",
-                                            "--port",
-                                            "4433",
-                                            "--key",
-                                            files / "server.key"};
+        const std::string key = files / "server.key";
         if (older())
-            command.insert(command.end(),
-                           {"--certificates", files / "server.p7b", "--protected", "0.0.0.0/0",
-                            "--protected", "10.8.0.0/24", "--protected", "10.8.0.0/24"});
-        else
-            command.insert(
-                command.end(),
-                {"--certificate", files / "server.pem", "--user", "ivan:secret", "--configuration",
-                 R"({"mask": 4294967040, "clientAddress": "10.8.0.2", "serverAddress": "10.8.0.1",
-                     "primaryDns": "10.8.0.1", "secondaryDns": "0.0.0.0", "thirdDns": "0.0.0.0",
-                     "blockUnprotectedConnections": false,
-                     "routes": [{"ip": "0.0.0.0", "mask": 0}, {"ip": "10.8.0.0", "mask": 24},
-                                {"ip": "10.8.0.0", "mask": 24}]})"});
+            return {"--key",       key,          "--certificates", files / "server.p7b",
+                    "--protected", "0.0.0.0/0",  "--protected",    "10.8.0.0/24",
+                    "--protected", "10.8.0.0/24"};
+        return {"--key",
+                key,
+                "--certificate",
+                files / "server.pem",
+                "--user",
+                "ivan:secret",
+                "--configuration",
+                R"({"mask": 4294967040, "clientAddress": "10.8.0.2", "serverAddress": "10.8.0.1",
+                    "primaryDns": "10.8.0.1", "secondaryDns": "0.0.0.0", "thirdDns": "0.0.0.0",
+                    "blockUnprotectedConnections": false,
+                    "routes": [{"ip": "0.0.0.0", "mask": 0}, {"ip": "10.8.0.0", "mask": 24},
+                               {"ip": "10.8.0.0", "mask": 24}]})"};
+    }
+    void openGateway() {
+        std::vector<std::string> command = gatewayOptions();
+        command.insert(command.begin(), {"--net=" + site_->file(),
+                                         std::string(TESTBED_PROGRAMS "/") + GetParam().gateway,
+                                         "--address", "10.9.0.1", "--port", "4433"});
         gateway_.reset();
         gateway_.emplace("/usr/bin/nsenter", command);
     }
@@ -240,15 +243,13 @@ TEST_P(Networks, DISABLED_HaveOtherGatewaysThanSilentOnes) {
     };
     storeProfile("10.9.0.9");
     connect("nobody there", 35s);
-    const std::filesystem::path files = testbed::certificates(older() ? "2001" : "2012-256");
     const std::vector<std::string> stages =
         older() ? std::vector<std::string>{"lcp", "identity", "auth1", "auth3", "success", "ipcp"}
                 : std::vector<std::string>{"handshake", "request", "configuration"};
     for (const std::string& stage : stages) {
-        const testbed::Program silent(GetParam().gateway,
-                                      {older() ? "--certificates" : "--certificate",
-                                       files / (older() ? "server.p7b" : "server.pem"), "--key",
-                                       files / "server.key", "--silent-at", stage});
+        std::vector<std::string> options = gatewayOptions();
+        options.insert(options.end(), {"--silent-at", stage});
+        const testbed::Program silent(GetParam().gateway, options);
         storeProfile("127.0.0.1", silent.port());
         connect("silent at " + stage, 70s);
     }
