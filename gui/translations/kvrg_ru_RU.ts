@@ -148,10 +148,6 @@
 <context>
     <name>CertImportMasterPanel</name>
     <message>
-        <source>Certificate request form wizard</source>
-        <translation>Мастер запроса сертификата</translation>
-    </message>
-    <message>
         <source>Certificate</source>
         <translation>Сертификат</translation>
     </message>
@@ -170,6 +166,10 @@
     <message>
         <source>Are you sure want to cancel certificate import?</source>
         <translation>Отменить импорт сертификата?</translation>
+    </message>
+    <message>
+        <source>Certificate import</source>
+        <translation>Импорт сертификата</translation>
     </message>
 </context>
 <context>

@@ -31,6 +31,7 @@ T.MenuItem {
             width: control.availableWidth - x
             elide: Text.ElideRight
             text: control.text
+            color: enabled ? ThemeState.currentTheme.text : ThemeState.currentTheme.disabled
         }
     }
     background: Rectangle {

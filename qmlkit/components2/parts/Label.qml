@@ -12,5 +12,6 @@ Text {
     font.family: "Open Sans"
     font.pixelSize: [11, 12, 14, 18][size]
     onTypeChanged: if (type === TWTextType.Heading) font.weight = Font.DemiBold  // unbound, so that font.bold works
-    color: enabled ? ThemeState.currentTheme.text : ThemeState.currentTheme.disabled
+    // What can't be changed is still read.
+    color: enabled ? ThemeState.currentTheme.text : ThemeState.currentTheme.muted
 }
