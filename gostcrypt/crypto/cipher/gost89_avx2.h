@@ -60,27 +60,52 @@ struct Substitution {
     return s;
 }
 
-/// Changes one half by the other. The key's bytes come with 0x80 added: the sums have it, too, so
+/// Changes one half by the other. The key's bytes come with 0x80 added. Their sums have it, too, so
 /// that comparisons of signed bytes, the only ones there are, tell which of them carry.
 [[gnu::target("avx2"), gnu::always_inline]] inline void round(const Substitution& s,
                                                               const __m256i (&key)[4],
                                                               const __m256i* from, __m256i* into) {
     const __m256i full = _mm256_set1_epi8(0x7F), half = _mm256_set1_epi8(0x0F);
-    __m256i carry = _mm256_setzero_si256();  // -1 in bytes that get one
+    __m256i sum[4], carries[4], passes[4];  // those that carry by themselves, or what they get
 #pragma GCC unroll 4
     for (int i = 0; i < 4; ++i) {
-        const __m256i sum = _mm256_add_epi8(from[i], key[i]), x = _mm256_sub_epi8(sum, carry);
-        carry = _mm256_cmpgt_epi8(key[i], sum) | (_mm256_cmpeq_epi8(sum, full) & carry);
-        const __m256i low = x & half, high = _mm256_srli_epi16(x, 4) & half;
-        into[(i + 1) % 4] ^=
-            _mm256_shuffle_epi8(s.low[i], low) ^ _mm256_shuffle_epi8(s.high[i], high);
+        sum[i] = _mm256_add_epi8(from[i], key[i]);
+        carries[i] = _mm256_cmpgt_epi8(key[i], sum[i]);
+        passes[i] = _mm256_cmpeq_epi8(sum[i], full);
+    }
+    // A carry is -1. None waits for the one before it.
+    sum[1] = _mm256_sub_epi8(sum[1], carries[0]);
+    sum[2] = _mm256_sub_epi8(sum[2], carries[1] | (passes[1] & carries[0]));
+    sum[3] = _mm256_sub_epi8(
+        sum[3], carries[2] | (passes[2] & carries[1]) | (passes[2] & passes[1] & carries[0]));
+#pragma GCC unroll 4
+    for (int i = 0; i < 4; ++i) {
+        const __m256i low = sum[i] & half, high = _mm256_srli_epi16(sum[i], 4) & half;
+        into[(i + 1) % 4] = into[(i + 1) % 4] ^ _mm256_shuffle_epi8(s.low[i], low) ^
+                            _mm256_shuffle_epi8(s.high[i], high);
         into[(i + 2) % 4] ^= _mm256_shuffle_epi8(s.over[i], high);
     }
 }
 
-/// The key of each of the 32 rounds: upwards, `up` times in all, then downwards.
-constexpr int keyOfRound(int round, int up) {
-    return round < 8 * up ? round % 8 : 7 - round % 8;
+/// The round keys of all blocks, each byte with 0x80 added.
+struct KeyPlanes {
+    __m256i word[8][4];
+};
+
+/// Those from `first` on, of 32: the keys upwards, `up` times in all, then downwards.
+[[gnu::target("avx2")]] inline void sixteenRounds(const Substitution& s, const KeyPlanes& keys,
+                                                  int first, int up, Planes& blocks) {
+    for (int i = first; i < first + 16; i += 2) {
+        const bool upwards = i < 8 * up;
+        round(s, keys.word[upwards ? i % 8 : 7 - i % 8], blocks.byte, blocks.byte + 4);
+        round(s, keys.word[upwards ? i % 8 + 1 : 6 - i % 8], blocks.byte + 4, blocks.byte);
+    }
+}
+
+/// What follows the last round.
+[[gnu::target("avx2"), gnu::always_inline]] inline void swapHalves(Planes& blocks) {
+#pragma GCC unroll 4
+    for (int i = 0; i < 4; ++i) std::swap(blocks.byte[i], blocks.byte[i + 4]);
 }
 
 }  // namespace twc::gost89
