@@ -3,6 +3,9 @@
 #include <cstring>
 
 #include "common/require.h"
+#include "gostcontexts/calls.h"
+#include "gostcrypt/crypto/processor.h"
+#include "k3crypto/frame_avx2.h"
 #include "k3crypto/log.h"
 #include "k3crypto/system.h"
 
@@ -48,18 +51,50 @@ bool makeTable(enc_info& info) {
 }
 
 /// Each byte of the encrypted counter picks two values of the table. Decrypted, they are the key.
-FrameKey makeKey(const enc_info& info, std::uint64_t counter) {
-    const Halves start = std::bit_cast<Halves>(__builtin_bswap64(counter));
-    const auto places =
-        std::bit_cast<std::array<std::uint8_t, 8>>(encrypt(info.sbox, info.mix_key, start));
+RoundKeys pick(const KeyTable& table, Halves encryptedCounter) {
+    const auto places = std::bit_cast<std::array<std::uint8_t, 8>>(encryptedCounter);
     RoundKeys picked;
     for (std::size_t i = 0; i < places.size(); ++i) {
-        const std::uint32_t high = info.table[2 * i][places[i] >> 4],
-                            low = info.table[2 * i + 1][places[i] & 0xF];
+        const std::uint32_t high = table[2 * i][places[i] >> 4],
+                            low = table[2 * i + 1][places[i] & 0xF];
         picked[i] = __builtin_bswap32(high << 16 | low);
     }
-    const auto blocks = std::bit_cast<std::array<Halves, 4>>(picked);
+    return picked;
+}
+
+FrameKey makeKey(const enc_info& info, std::uint64_t counter) {
+    const Halves start = std::bit_cast<Halves>(__builtin_bswap64(counter));
+    const auto blocks = std::bit_cast<std::array<Halves, 4>>(
+        pick(info.table, encrypt(info.sbox, info.mix_key, start)));
     return FrameKey(std::bit_cast<RoundKeys>(decrypt(info.sbox, unmaskedKey(info), blocks)));
+}
+
+/// In place, as the library does it: many blocks at a time, unless they wait for each other.
+void crypt(const enc_info& info, const RoundKeys& key, std::uint32_t mode,
+           decltype(twcGost89EncryptSimple) operation, void* data, std::size_t length) {
+    const genkey_t secret{
+        kvr::gost::asString(kvr::gost::view(key.data(), sizeof key)), {}, {}, TWC_MASK_NONE};
+    kvr::Wiped<twcGost89Ctx_t> context;
+    twcGost89CtxInit(&context, 1, reinterpret_cast<twcSbox_t>(&info.sbox));
+    twcGost89SetMode(&context, mode, 0);
+    twcGost89SetStateSimple(&context, info.iv.data());
+    operation(&context, &secret, data, data, length);
+}
+
+using FrameKeys = kvr::Wiped<std::array<RoundKeys, sideBySide>>;
+
+/// Those of the next frames.
+FrameKeys makeKeys(const enc_info& info, std::size_t count) {
+    std::array<Halves, sideBySide> counters;
+    for (std::size_t i = 0; i < count; ++i)
+        counters[i] = std::bit_cast<Halves>(__builtin_bswap64(info.counter + 1 + i));
+    crypt(info, info.mix_key, TWC_MODE_ECB, twcGost89EncryptSimple, counters.data(),
+          count * sizeof(Halves));
+    FrameKeys keys;
+    for (std::size_t i = 0; i < count; ++i) keys[i] = pick(info.table, counters[i]);
+    crypt(info, unmaskedKey(info), TWC_MODE_ECB, twcGost89DecryptSimple, keys.data(),
+          count * sizeof(RoundKeys));
+    return keys;
 }
 
 /// Payload and counter: a last block that is not whole is filled up with zeros.
@@ -74,17 +109,6 @@ Halves frameMac(const enc_info& info, const RoundKeys& key, const std::uint8_t* 
     for (; length >= blockLength; length -= blockLength, data += blockLength)
         mac = macStep(info.sbox, key, mac ^ load(data));
     return length ? macStep(info.sbox, key, mac ^ lastBlock(data, length)) : mac;
-}
-
-/// Blocks of ciphertext don't wait for each other: the library deciphers many at a time.
-void decryptPayload(const enc_info& info, RoundKeys& key, std::uint8_t* data, std::size_t length) {
-    const genkey_t secret{
-        {sizeof key, reinterpret_cast<std::uint8_t*>(&key)}, {}, {}, TWC_MASK_NONE};
-    kvr::Wiped<twcGost89Ctx_t> context;
-    twcGost89CtxInit(&context, 1, reinterpret_cast<twcSbox_t>(&info.sbox));
-    twcGost89SetMode(&context, TWC_MODE_CFB, 0);
-    twcGost89SetStateSimple(&context, info.iv.data());
-    twcGost89DecryptSimple(&context, &secret, data, data, length);
 }
 
 /// Whether the counter is newer than all others, or late and still missing.
@@ -142,6 +166,28 @@ void EncryptFrame(enc_info& info, std::span<std::uint8_t> frame) {
     store(frame.data() + frame.size() - sizeof mac, mac);
 }
 
+void EncryptFrames(enc_info& info, std::span<const std::span<std::uint8_t>> frames) {
+    while (!frames.empty()) {
+        const auto next = frames.first(std::min(frames.size(), sideBySide));
+        frames = frames.subspan(next.size());
+        std::size_t longest = 0, all = 0;
+        for (const auto frame : next) {
+            KVR_REQUIRE(frame.size() >= frameOverhead);
+            longest = std::max(longest, frame.size());
+            all += frame.size();
+        }
+        // Side by side they take three times as long as the longest alone.
+        if (!twc::processor::hasAvx2() || all < 3 * longest) {
+            for (const auto frame : next) EncryptFrame(info, frame);
+            continue;
+        }
+        const FrameKeys keys = makeKeys(info, next.size());
+        for (const auto frame : next)
+            storeCounter(frame.data() + frame.size() - frameOverhead, ++info.counter);
+        encryptSideBySide(info, next, keys.data());
+    }
+}
+
 std::size_t DecryptFrame(enc_info& info, std::span<std::uint8_t> frame) {
     if (frame.size() <= frameOverhead) {
         Log::err("decryption error - invalid packet size\n");
@@ -155,8 +201,8 @@ std::size_t DecryptFrame(enc_info& info, std::span<std::uint8_t> frame) {
         return 0;
     }
 
-    FrameKey key = makeKey(info, counter);
-    decryptPayload(info, key, frame.data(), length);
+    const FrameKey key = makeKey(info, counter);
+    crypt(info, key, TWC_MODE_CFB, twcGost89DecryptSimple, frame.data(), length);
     const Halves mac = frameMac(info, key, frame.data(), length + sizeof counter, {});
     if (std::memcmp(&mac, &frame[length + sizeof counter], sizeof mac)) {
         Log::err("decryption error - imit does not match \n");

@@ -43,6 +43,10 @@ bool InitEncryptKey(enc_info& info, const std::uint8_t* key, const std::uint8_t*
 /// Encrypts in place. The last 16 bytes are room for counter and MAC.
 void EncryptFrame(enc_info& info, std::span<std::uint8_t> frame);
 
+/// The same for several, in their order. Most of the time a frame's blocks wait for each other,
+/// which leaves room for others.
+void EncryptFrames(enc_info& info, std::span<const std::span<std::uint8_t>> frames);
+
 /// Decrypts in place. The length of the payload, or 0 for a refused frame, whose bytes are useless
 /// then. Frames may arrive late, up to 15 behind the newest, but each only once.
 std::size_t DecryptFrame(enc_info& info, std::span<std::uint8_t> frame);

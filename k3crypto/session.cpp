@@ -1,6 +1,7 @@
 #include "k3crypto/session.h"
 
 #include "common/require.h"
+#include "k3crypto/frames.h"
 
 namespace {
 
@@ -32,4 +33,13 @@ bool Session::decryptFrame(std::string& frame) {
     KVR_REQUIRE(ready_, "the session has no keys");
     frame.resize(CRYPTO::DecryptFrame(received_, bytes(frame)));
     return !frame.empty();
+}
+
+void Session::encryptFrames(std::span<const std::span<std::uint8_t>> frames) {
+    KVR_REQUIRE(ready_, "the session has no keys");
+    CRYPTO::EncryptFrames(sent_, frames);
+}
+
+void K3Proto::encryptFrames(Session& session, std::span<const std::span<std::uint8_t>> frames) {
+    static_cast<::Session&>(session).encryptFrames(frames);
 }

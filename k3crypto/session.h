@@ -11,6 +11,7 @@ public:
     bool init() override;
     bool encryptFrame(std::string& frame) override;
     bool decryptFrame(std::string& frame) override;
+    void encryptFrames(std::span<const std::span<std::uint8_t>> frames);
 
 private:
     const CryptoAuth& auth_;

@@ -23,6 +23,8 @@ using Buffer = std::vector<std::uint8_t>;
 constexpr std::array<std::uint8_t, 32> key = {1, 2, 3, 4, 5, 6, 7, 8};
 constexpr std::array<std::uint8_t, 8> iv = {9};
 
+constexpr std::size_t atOnce = 16;
+
 std::shared_ptr<CRYPTO::enc_info> direction() {
     const auto info = std::make_shared<CRYPTO::enc_info>();
     must(CRYPTO::InitEncryptKey(*info, key.data(), key.data(), iv.data(),
@@ -33,6 +35,14 @@ std::shared_ptr<CRYPTO::enc_info> direction() {
 Call send(std::size_t size) {
     return [info = direction(), frame = Buffer(size + CRYPTO::frameOverhead)]() mutable {
         CRYPTO::EncryptFrame(*info, frame);
+    };
+}
+
+Call sendMany(std::size_t size) {
+    return [info = direction(),
+            frames = std::vector<Buffer>(atOnce, Buffer(size + CRYPTO::frameOverhead))]() mutable {
+        CRYPTO::EncryptFrames(*info,
+                              std::vector<std::span<std::uint8_t>>(frames.begin(), frames.end()));
     };
 }
 
@@ -89,9 +99,10 @@ Call gcrypt(std::size_t size, bool encrypt) {
     };
 }
 
-void print(const bench::Row& row) {
-    const auto [ours, engine, gcrypt] = bench::measure(row);
-    std::printf("| %-8s | %5zu | %8.0f | %5.0f | %11.0f | x %-5.2f | %11.0f | x %-5.2f |\n",
+void print(const bench::Row& row, std::size_t frames = 1) {
+    auto [ours, engine, gcrypt] = bench::measure(row);
+    ours /= static_cast<double>(frames);
+    std::printf("| %-10s | %5zu | %8.0f | %5.0f | %11.0f | x %-5.2f | %11.0f | x %-5.2f |\n",
                 row.name.c_str(), row.size, 1 / ours, row.size / ours / 1e6,
                 row.size / engine / 1e6, engine / ours, row.size / gcrypt / 1e6, gcrypt / ours);
 }
@@ -106,10 +117,12 @@ int main() {
         "Cipher and MAC of whole frames on one core. Ratios say how many times faster this "
         "library\n"
         "is, although it makes a new key for each frame and the others keep theirs.\n\n"
-        "| frames   | bytes | frames/s |  MB/s | GOST engine | ratio   |   libgcrypt | ratio   |\n"
+        "| frames     | bytes | frames/s |  MB/s | GOST engine | ratio   |   libgcrypt | ratio   "
+        "|\n"
         "|---|---|---|---|---|---|---|---|\n");
     for (const std::size_t size : {64, 512, 1400}) {
         print({"sent", size, send(size), engine(size, true), gcrypt(size, true)});
+        print({"16 at once", size, sendMany(size), engine(size, true), gcrypt(size, true)}, atOnce);
         print({"received", size, receive(size), engine(size, false), gcrypt(size, false)});
     }
 }

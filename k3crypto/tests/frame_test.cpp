@@ -61,6 +61,28 @@ TEST_F(FrameTest, EveryLengthComesBack) {
     EXPECT_EQ(receive(send({})), 0);
 }
 
+TEST_F(FrameTest, SeveralAtOnceAreTheSameFrames) {
+    const std::vector<std::vector<std::size_t>> sizes = {
+        {},
+        {1400},
+        {0, 1, 7, 8, 9, 15, 16, 17, 24, 1400, 40, 63, 64, 65, 100, 99, 5, 1400, 1399, 1401},
+        std::vector<std::size_t>(40, 60)};
+    for (const auto& lengths : sizes) {
+        std::vector<std::vector<unsigned char>> together, alone;
+        for (const std::size_t length : lengths) {
+            std::vector<unsigned char> payload(length);
+            system_random(payload.data(), length);
+            alone.push_back(send(payload));
+            payload.resize(length + frameOverhead, 0xEE);
+            together.push_back(payload);
+        }
+        sender.counter -= lengths.size();
+        EncryptFrames(sender,
+                      std::vector<std::span<std::uint8_t>>(together.begin(), together.end()));
+        EXPECT_EQ(together, alone);
+    }
+}
+
 TEST_F(FrameTest, AChangedFrameIsRefusedAndCountsForNothing) {
     const auto frame = send(std::vector<unsigned char>(21, 7));
     for (std::size_t i = 0; i < frame.size(); ++i) {

@@ -1,0 +1,15 @@
+// Several frames at once, for the tunnels of our own libraries.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "k3crypto/interfaces.h"
+
+namespace K3Proto {
+
+/// Does with each what Session::encryptFrame() does, in their order. They have 16 bytes of room at
+/// their ends. The session comes from our factory.
+KVR_API void encryptFrames(Session& session, std::span<const std::span<std::uint8_t>> frames);
+
+}  // namespace K3Proto
