@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "k3crypto/tests/user.h"
+#include "k3proto/ppp/outbox.h"
 #include "k3proto/tests/started.h"
 #include "testbed/k3gateway/eap.h"
 #include "testbed/k3gateway/ppp.h"
@@ -134,6 +135,41 @@ TEST_F(EapTest, AnswersThatGetLostComeAgain) {
     });
     EXPECT_TRUE(session);
     EXPECT_THAT(errors, IsEmpty());
+}
+
+TEST_F(EapTest, WhatWaitsIsEncryptedInItsOrderAndForItsOwnSession) {
+    K3Proto::Wakeup wakeup;
+    PPP::Outbox outbox(wakeup);
+    outbox.openNetwork({});
+    std::vector<k3gateway::FrameCipher> receiving;
+    int sent = 0;
+    for (const int count : {0, 20, 3}) {  // packets in each session
+        if (count) {
+            authenticate();
+            ASSERT_TRUE(session);
+            outbox.encrypt(session);
+            receiving.push_back(peer->handshake().receiving());
+        }
+        outbox.send(PPP::Proto::eap, "in the clear");
+        for (int i = 0; i < count; ++i) outbox.sendPacket("packet " + std::to_string(++sent));
+    }
+
+    int received = 0;
+    const auto frames = outbox.take();
+    EXPECT_EQ(frames.size(), 26u);
+    for (const std::string& frame : frames) {
+        const std::string_view bytes = std::string_view(frame).substr(1);
+        if (frame[0] == PPP::plainFrame) {
+            EXPECT_EQ(PPP::unpackFrame(bytes).value().payload, "in the clear");
+            continue;
+        }
+        const auto packet = receiving[received < 20 ? 0 : 1].decrypt(bytes);
+        ASSERT_TRUE(packet) << received;
+        EXPECT_EQ(PPP::unpackFrame(*packet).value().payload,
+                  "packet " + std::to_string(++received));
+    }
+    EXPECT_EQ(received, 23);
+    EXPECT_THAT(outbox.take(), IsEmpty());
 }
 
 TEST_F(EapTest, TheGatewayTellsWhatItWants) {
