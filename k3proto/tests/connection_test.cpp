@@ -214,6 +214,26 @@ TEST(Connection, DatagramsAreFrames) {
     EXPECT_EQ(errno, ECONNREFUSED);
 }
 
+TEST(Connection, DatagramsOfOneSizeArriveAsTheyAre) {
+    boost::asio::io_context context;
+    std::vector<std::string> frames;
+    for (const auto& [count, size] : {std::pair(65, 1024), {20, 100}, {1, 7}, {2, 100}})
+        for (int i = 0; i < count; ++i) frames.emplace_back(size, static_cast<char>(i));
+    for (const int refuses : {0, 1}) {
+        udp::socket peer(context, {boost::asio::ip::address_v4::loopback(), 0});
+        Attempt client(gateway(Transport::Udp, peer.local_endpoint().port()));
+        ASSERT_TRUE(client.connect());
+        // Without check sums the system takes no message that it has to cut.
+        setsockopt(client.descriptor, SOL_SOCKET, SO_NO_CHECK, &refuses, sizeof refuses);
+        client.write(frames);
+        for (const auto& frame : frames) {
+            std::string bytes(2000, '\0');
+            bytes.resize(peer.receive(boost::asio::buffer(bytes)));
+            EXPECT_EQ(bytes, frame);
+        }
+    }
+}
+
 TEST(Connection, TellsWhyThereIsNone) {
     boost::asio::io_context context;
     // A listener that takes nobody in: its queue is full after the first.
