@@ -115,16 +115,15 @@ Halves frameMac(const enc_info& info, const RoundKeys& key, const std::uint8_t* 
 bool isExpected(const enc_info& info, std::uint64_t counter) {
     if (counter > info.counter) return true;
     const std::uint64_t behind = info.counter - counter;
-    return behind < 16 && !(info.received >> behind & 1);
+    return behind < info.received.size() && !info.received[behind];
 }
 
 void markReceived(enc_info& info, std::uint64_t counter) {
     if (counter > info.counter) {
-        const std::uint64_t ahead = counter - info.counter;
-        info.received = static_cast<std::uint16_t>(ahead < 16 ? info.received << ahead : 0);
+        info.received <<= counter - info.counter;
         info.counter = counter;
     }
-    info.received |= static_cast<std::uint16_t>(1 << (info.counter - counter));
+    info.received.set(info.counter - counter);
 }
 
 }  // namespace
@@ -204,7 +203,7 @@ std::size_t DecryptFrame(enc_info& info, std::span<std::uint8_t> frame) {
     const FrameKey key = makeKey(info, counter);
     crypt(info, key, TWC_MODE_CFB, twcGost89DecryptSimple, frame.data(), length);
     const Halves mac = frameMac(info, key, frame.data(), length + sizeof counter, {});
-    if (std::memcmp(&mac, &frame[length + sizeof counter], sizeof mac)) {
+    if (std::bit_cast<std::uint64_t>(mac ^ load(&frame[length + sizeof counter]))) {
         Log::err("decryption error - imit does not match \n");
         return 0;
     }

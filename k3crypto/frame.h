@@ -6,6 +6,7 @@
 #pragma once
 
 #include <array>
+#include <bitset>
 #include <cstdint>
 #include <span>
 
@@ -21,7 +22,7 @@ inline constexpr std::size_t frameOverhead = 16;
 /// One direction of a connection, used by one thread at a time.
 struct enc_info {
     std::uint64_t counter = 0;            // of the last frame sent, or the highest one received
-    std::uint16_t received = 0;           // bit n: the frame with counter - n has come
+    std::bitset<1024> received;           // bit n: the frame with counter - n has come
     std::array<std::uint8_t, 8> iv{};     // every frame starts with it
     twc::gost89::RoundKeys masked_key{};  // key + mask
     twc::gost89::RoundKeys mask{};
@@ -48,7 +49,7 @@ void EncryptFrame(enc_info& info, std::span<std::uint8_t> frame);
 void EncryptFrames(enc_info& info, std::span<const std::span<std::uint8_t>> frames);
 
 /// Decrypts in place. The length of the payload, or 0 for a refused frame, whose bytes are useless
-/// then. Frames may arrive late, up to 15 behind the newest, but each only once.
+/// then. Frames may arrive late, up to 1023 behind the newest, but each only once.
 std::size_t DecryptFrame(enc_info& info, std::span<std::uint8_t> frame);
 
 }  // namespace CRYPTO

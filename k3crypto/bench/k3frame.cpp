@@ -52,7 +52,7 @@ Call receive(std::size_t size) {
     CRYPTO::EncryptFrame(*direction(), frame);
     return [info = direction(), frame, copy = frame]() mutable {
         copy = frame;
-        info->received = 0;
+        info->received.reset();
         must(CRYPTO::DecryptFrame(*info, copy));
     };
 }

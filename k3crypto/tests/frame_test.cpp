@@ -99,15 +99,15 @@ TEST_F(FrameTest, AChangedFrameIsRefusedAndCountsForNothing) {
 }
 
 TEST_F(FrameTest, LateFramesPassOnceAndOldOnesNever) {
-    EXPECT_EQ(receive(sendNumber(100)), 3);
-    EXPECT_EQ(receive(sendNumber(84)), 0);
-    EXPECT_THAT(lines.back(), HasSubstr("counter does not match (received 84,expected 101)"));
-    for (const std::uint64_t counter : {85, 99, 103, 101, 120, 105, 1000})
+    EXPECT_EQ(receive(sendNumber(2000)), 3);
+    EXPECT_EQ(receive(sendNumber(976)), 0);
+    EXPECT_THAT(lines.back(), HasSubstr("counter does not match (received 976,expected 2001)"));
+    for (const std::uint64_t counter : {977, 1999, 2003, 2001, 2100, 2005, 9000})
         EXPECT_EQ(receive(sendNumber(counter)), 3) << counter;
-    for (const std::uint64_t counter : {85, 100, 103, 120, 984, 1000})
+    for (const std::uint64_t counter : {977, 2000, 2003, 2100, 7976, 9000})
         EXPECT_EQ(receive(sendNumber(counter)), 0) << counter;
-    EXPECT_EQ(receive(sendNumber(985)), 3);
-    EXPECT_EQ(receiver.counter, 1000);
+    EXPECT_EQ(receive(sendNumber(7977)), 3);
+    EXPECT_EQ(receiver.counter, 9000);
 }
 
 TEST_F(FrameTest, NothingOfAConnectionStaysInMemory) {
