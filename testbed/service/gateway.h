@@ -63,7 +63,8 @@ class Connection {
 public:
     /// Only after onEnd().
     virtual ~Connection() = default;
-    /// Brings about its end, and may wait for it. `cutOff`: the gateway can't be told any more.
+    /// Brings about its end, and may wait for it. `cutOff`: without a good-bye, since the gateway
+    /// can't hear it. That may follow a call that wanted one.
     virtual void close(bool cutOff) = 0;
     virtual Traffic traffic() const = 0;
 };

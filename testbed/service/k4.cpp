@@ -86,7 +86,9 @@ End endOf(Errors error) {
                 return kvr::result::connectionFailed;
         }
     }();
-    return {chance, result, k4proto_enum_string(error), wrong};
+    const std::string reason =
+        error == NoError ? kvr::messages::error_string(result) : k4proto_enum_string(error);
+    return {chance, result, reason, wrong};
 }
 
 k4proto::ConnectionParams paramsOf(const Plan& plan) {

@@ -214,10 +214,13 @@ bool Session::watch(std::unique_lock<std::mutex>& lock, const auto& news) {
 End Session::finish(std::unique_lock<std::mutex>& lock) {
     if (!end_) {
         attempt_.request_stop();
-        lock.unlock();  // only this thread replaces the connection
-        connection_->close(way_.hasChanged());
-        lock.lock();
-        changed_.wait(lock, [this] { return end_.has_value(); });
+        const auto ended = [this] { return end_.has_value(); };
+        for (bool cutOff = way_.hasChanged(); !end_; cutOff = true) {
+            lock.unlock();  // only this thread replaces the connection
+            connection_->close(cutOff);
+            lock.lock();
+            changed_.wait_for(lock, 4s, ended);
+        }
         end_ = unreachable();
     }
     traffic_ += connection_->traffic();

@@ -105,6 +105,13 @@ protected:
             [&] { return testbed::run("nft add table ip t && nft '" + command + "'"); });
     }
 
+    /// The router lets nothing pass.
+    void silence(bool begins) const {
+        rules(begins
+                  ? "add chain ip t silence { type filter hook forward priority 0; policy drop; }"
+                  : "delete chain ip t silence");
+    }
+
     static bool older() { return GetParam().gateway == std::string("k3gateway"); }
     /// It wants all traffic in the tunnel, and names a network twice.
     static std::vector<std::string> gatewayOptions() {
@@ -206,6 +213,11 @@ TEST_P(Networks, SeeNothingThatIsMeantForTheOffice) {
         EXPECT_LT(reachOffice(), 15s);
     }
     EXPECT_THAT(rules("list table ip t"), HasSubstr("10.8.0.0/24 counter packets 0"));
+    // Nor does the user wait for a gateway that is out of reach.
+    silence(true);
+    const auto start = steady_clock::now();
+    EXPECT_EQ(run(Command::Disconnect), 0);
+    EXPECT_LT(steady_clock::now() - start, 6s);
 }
 
 /// Takes half an hour.
@@ -217,13 +229,12 @@ TEST_P(Networks, DISABLED_ComeBackAfterOutages) {
             if (linkDown)
                 testbed::run("ip link set wifi down");
             else
-                rules(
-                    "add chain ip t silence { type filter hook forward priority 0; policy drop; }");
+                silence(true);
             std::this_thread::sleep_for(outage);
             if (linkDown)
                 use("wifi", 1);
             else
-                rules("delete chain ip t silence");
+                silence(false);
             const auto time = reachOffice();
             std::cout << (linkDown ? "link down for " : "silence for ") << outage.count()
                       << " s, back after " << time.count() << " s" << std::endl;
