@@ -1,6 +1,7 @@
 #include "gui/shared/entropymodel.h"
 
 #include <QGuiApplication>
+#include <QScreen>
 #include <algorithm>
 #include <chrono>
 #include <cmath>
@@ -8,7 +9,6 @@
 
 #include "core/cryptoloader.h"
 #include "core/log/log.h"
-#include "gui/shared/mydevice.h"
 #include "k3proto/services.h"
 #include "k4proto/keys/twcrypt_random.h"
 
@@ -67,18 +67,24 @@ void EntropyModel::generateEntropy() {
 void EntropyModel::showTarget() {
     window_ = QGuiApplication::focusWindow();
     if (window_) window_->setFlag(Qt::WindowStaysOnTopHint);
-    target_ = new Target;
+    target_ = new Target(screen());
     // Once the mouse event is over: the last click ends the target.
     connect(target_, &Target::clicked, this, &EntropyModel::onTargetClicked, Qt::QueuedConnection);
     connect(target_, &Target::missed, this, &EntropyModel::onTargetMissed, Qt::QueuedConnection);
     moveTarget();
 }
 
+/// The one with the window: nobody looks for the target on another.
+QRect EntropyModel::screen() const {
+    const QScreen* const screen = window_ ? window_->screen() : QGuiApplication::primaryScreen();
+    return screen ? screen->availableGeometry() : QRect();
+}
+
 void EntropyModel::moveTarget() {
     if (!target_) return;
-    const QRect screen = MyDevice::instance()->desktopAvailableGeometry();
-    target_->move(anywhere(screen.left(), screen.width(), target_->width()),
-                  anywhere(screen.top(), screen.height(), target_->height()));
+    const QRect room = screen();
+    target_->move(anywhere(room.left(), room.width(), target_->width()),
+                  anywhere(room.top(), room.height(), target_->height()));
     target_->show();
     target_->raise();
     moving_.start(2s);

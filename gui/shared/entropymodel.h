@@ -7,6 +7,7 @@
 
 #include <QByteArray>
 #include <QPointer>
+#include <QRect>
 #include <QTimer>
 #include <QWindow>
 #include <cstdint>
@@ -53,6 +54,7 @@ protected:
 
 private:
     void showTarget();
+    QRect screen() const;
     void moveTarget();
     void onTargetClicked(int x, int y);
     void onTargetMissed();

@@ -36,6 +36,6 @@ MyDevice::MyDevice(QObject* parent)
 }
 
 bool MyDevice::screenParamsValid() const {
-    const QSize size = desktopSize();
+    const QSize size = desktopSize() * ask(&QScreen::devicePixelRatio);
     return size.width() >= 800 && size.height() >= 600;
 }

@@ -5,12 +5,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "gui/shared/mydevice.h"
-
-Target::Target() {
+Target::Target(const QRect& screen) {
     setWindowFlags(Qt::WindowStaysOnTopHint | Qt::FramelessWindowHint);
     setAttribute(Qt::WA_TranslucentBackground);
-    const QRect screen = MyDevice::instance()->desktopAvailableGeometry();
     const double longer = std::max(screen.width(), screen.height());
     const int side = std::max(93, static_cast<int>(3.3 * std::sqrt(longer)));
     resize(side, side);

@@ -2,12 +2,13 @@
 #pragma once
 
 #include <QLabel>
+#include <QRect>
 
 class Target : public QLabel {
     Q_OBJECT
 
 public:
-    Target();
+    explicit Target(const QRect& screen);
 
 signals:
     void clicked(int x, int y);  // in the window's coordinates

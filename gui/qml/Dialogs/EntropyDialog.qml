@@ -21,6 +21,12 @@ TWPopup {
             wrapMode: Text.Wrap
             text: qsTr("Point the mouse cursor at the target and press left button")
         }
+        TWText {
+            width: parent.width
+            wrapMode: Text.Wrap
+            color: ThemeState.currentTheme.muted
+            text: qsTr("Your clicks make your keys impossible to guess.")
+        }
         TWProgressBar {
             width: parent.width
             text: dialog.headerText
