@@ -116,6 +116,7 @@ Rectangle {
     // After a refresh the same profile is selected as before, if it is in sight; at first, the default one
     // or else the one on top.
     function restoreSelection() {
+        welcome.visible = profilesModel.rowCount() === 0
         var name = selectedProfile || profilesModel.defaultProfile
         var row = name ? rowOf(name) : table.rows.sourceIndex(0).row
         table.selectionSource.clear()
@@ -293,6 +294,25 @@ Rectangle {
         PagingBar {
             Layout.fillWidth: true
             table: table
+        }
+    }
+
+    // The first steps of a newcomer.
+    Row {
+        id: welcome
+        parent: table
+        anchors { centerIn: parent; verticalCenterOffset: 52 }
+        visible: false
+        spacing: 12
+
+        TWButton {
+            type: TWButtonType.Accent
+            text: qsTr("Import a profile")
+            onClicked: importProfile()
+        }
+        TWButton {
+            text: qsTr("Add a profile")
+            onClicked: editProfile(-1)
         }
     }
 
