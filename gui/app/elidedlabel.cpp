@@ -38,7 +38,8 @@ void ElidedLabel::paintEvent(QPaintEvent* event) {
 bool ElidedLabel::draw(QPainter& painter) const {
     const QFontMetrics metrics = painter.fontMetrics();
     const int spacing = metrics.lineSpacing();
-    const QString text = QString(text_).replace('\n', QChar::LineSeparator);
+    constexpr int most = 1000;  // far more than fits: names from outside may have millions
+    const QString text = text_.left(most).replace('\n', QChar::LineSeparator);
     QTextLayout layout(text, painter.font());
     layout.beginLayout();
     for (int y = 0;; y += spacing) {

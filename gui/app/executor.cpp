@@ -1,8 +1,11 @@
 #include "gui/app/executor.h"
 
 #include <QThread>
+#include <algorithm>
+#include <list>
 #include <utility>
 
+#include "core/config/config.h"
 #include "core/users/personals.h"
 #include "gui/shared/awaitwork.h"
 #include "gui/shared/realuser.h"
@@ -10,6 +13,15 @@
 namespace {
 
 std::unique_ptr<Executor> theInstance;
+
+/// Of the profile whose name begins so. The start itself when there is none.
+std::string fullName(const std::string& start) {
+    std::list<_Account> profiles;
+    Config(Personals(getRealUserName(), {}).CfgPath()).ListAccounts(profiles);
+    const auto found = std::ranges::find_if(
+        profiles, [&](const _Account& profile) { return profile.name.starts_with(start); });
+    return found == profiles.end() ? start : found->name;
+}
 
 }  // namespace
 
@@ -31,14 +43,13 @@ Executor::Executor()
            .seesAll = Personals::IsRoot(),
            .command = [this](int command, ParameterBag& bag) { return SendCommand(command, bag); },
            .giveUp = [this] { Cancel(); },
+           .fullName = fullName,
            .showState =
                [this](Enums::ConnectionState state) {
                    announce(&Executor::changeConnectState, static_cast<int>(state));
                },
-           .showFailure =
-               [this](const std::string& text) {
-                   announce(&Executor::changeConnectMessage, QString::fromStdString(text), -1);
-               },
+           .showFailure = [this](int result) { announce(&Executor::connectionFailed, result); },
+           .showService = [this](bool isThere) { announce(&Executor::serviceFound, isThere); },
            .tick = [this] { announce(&Executor::checkAgainstCrlModeChanged); }},
           questions_) {
     username = getRealUserName();

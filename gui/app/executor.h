@@ -148,6 +148,8 @@ signals:
     void changeConnectState(int state);
     void changeConnectMessage(QString message, int type);  // QmlExecutor::ReplyType
     void changeConnectingAddress(QString address);
+    void connectionFailed(int result);
+    void serviceFound(bool isThere);  // or lost
     void blockConnect();
     void checkAgainstCrlModeChanged();
 

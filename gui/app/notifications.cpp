@@ -6,7 +6,7 @@
 #include <QDBusMessage>
 #include <QDBusPendingCallWatcher>
 #include <QDBusPendingReply>
-#include <functional>
+#include <utility>
 
 #include "gui/app/popup.h"
 
@@ -50,27 +50,39 @@ QString iconName(int type) {
 Notifications::Notifications() = default;
 Notifications::~Notifications() = default;
 
-void Notifications::show(const QString& title, const QString& text, int type) {
+void Notifications::show(const Message& message) {
+    send(message, 0, [](unsigned int) {});
+}
+
+void Notifications::replace(const Message& message) {
+    if (!message.text.isEmpty())
+        send(message, replaceable_, [this](unsigned int shown) { replaceable_ = shown; });
+    else if (const unsigned int last = std::exchange(replaceable_, 0))
+        call(this, "CloseNotification", {last}, [](const QDBusMessage&) {});
+}
+
+void Notifications::send(const Message& message, unsigned int replaced,
+                         const std::function<void(unsigned int)>& shown) {
+    const auto showHere = [=, this] {
+        if (!popUp_) popUp_ = std::make_unique<PopUp>();
+        popUp_->showMessage(message.title, message.text, message.type, true);
+    };
     call(this, "GetCapabilities", {}, [=, this](const QDBusMessage& reply) {
-        if (reply.type() == QDBusMessage::ErrorMessage) return showHere(title, text, type);
+        if (reply.type() == QDBusMessage::ErrorMessage) return showHere();
         // Texts may come from outside, such as the name in a certificate.
         const bool markup = reply.arguments().value(0).toStringList().contains("body-markup");
         const QString program = PopUp::tr("Kavrel Velt Client");
         const QVariantList notification = {program,
-                                           0U,  // a new one
-                                           iconName(type),
-                                           title.isEmpty() ? program : title,
-                                           markup ? text.toHtmlEscaped() : text,
+                                           replaced,
+                                           iconName(message.type),
+                                           message.title.isEmpty() ? program : message.title,
+                                           markup ? message.text.toHtmlEscaped() : message.text,
                                            QStringList(),  // actions
                                            QVariantMap(),  // hints
                                            displayTime};
-        call(this, "Notify", notification, [=, this](const QDBusMessage& shown) {
-            if (shown.type() == QDBusMessage::ErrorMessage) showHere(title, text, type);
+        call(this, "Notify", notification, [=](const QDBusMessage& reply) {
+            if (reply.type() == QDBusMessage::ErrorMessage) return showHere();
+            shown(reply.arguments().value(0).toUInt());
         });
     });
-}
-
-void Notifications::showHere(const QString& title, const QString& text, int type) {
-    if (!popUp_) popUp_ = std::make_unique<PopUp>();
-    popUp_->showMessage(title, text, type, true);
 }

@@ -4,6 +4,7 @@
 
 #include <QObject>
 #include <QString>
+#include <functional>
 #include <memory>
 
 class PopUp;
@@ -12,14 +13,22 @@ class Notifications : public QObject {
     Q_OBJECT
 
 public:
+    struct Message {
+        QString title, text;
+        int type = 0;  // one of SystemTray::MessageType
+    };
+
     Notifications();
     ~Notifications() override;
 
-    /// The type is one of SystemTray::MessageType.
-    void show(const QString& title, const QString& text, int type);
+    void show(const Message& message);
+    /// In place of the last one that came this way. Without a text, only that one goes.
+    void replace(const Message& message);
 
 private:
-    void showHere(const QString& title, const QString& text, int type);
+    void send(const Message& message, unsigned int replaced,
+              const std::function<void(unsigned int)>& shown);
 
+    unsigned int replaceable_ = 0;  // its number at the desktop's service
     std::unique_ptr<PopUp> popUp_;
 };

@@ -4,11 +4,13 @@
 #include <chrono>
 
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "core/messages/product.h"
 #include "core/settings/older.h"
 #include "core/users/personals.h"
 #include "gui/app/executor.h"
+#include "gui/app/failures.h"
 #include "gui/shared/guarded.h"
 #include "gui/shared/texts.h"
 
@@ -43,6 +45,11 @@ void QmlExecutor::listen() {
     relay(&Executor::changeConnectState, &QmlExecutor::onChangeConnectState);
     relay(&Executor::changeConnectMessage, &QmlExecutor::connectionMessageChanged);
     relay(&Executor::changeConnectingAddress, &QmlExecutor::connectAddressChanged);
+    relay(&Executor::connectionFailed, &QmlExecutor::onConnectionFailed);
+    relay(&Executor::serviceFound, [this](bool isThere) {
+        const int result = isThere ? 0 : kvr::result::serviceUnavailable;
+        emit connectionFailed(failures::reason(result), failures::explanation(result));
+    });
     relay(&Executor::blockConnect, &QmlExecutor::onBlockConnect);
     relay(&Executor::checkAgainstCrlModeChanged, &QmlExecutor::onCheckAgainstCrlModeChanged);
     relay(&Executor::tlsResourcesConfigUpdated, &QmlExecutor::tlsResourcesConfigUpdated);
@@ -95,6 +102,14 @@ void QmlExecutor::connectionMessageChanged(const QString& message, int type) {
         connectMessageType_ = type;
         emit connectMessageChanged(connectMessage_, type);
     }
+}
+
+void QmlExecutor::onConnectionFailed(int result) {
+    const QString explanation = failures::explanation(result);
+    emit connectionFailed(failures::reason(result), explanation);
+    // These two are told to the user elsewhere.
+    if (result != kvr::result::keyExpired && result != kvr::result::authorityNotFound)
+        connectionMessageChanged(explanation, REPLY_ERROR_TYPE);
 }
 
 void QmlExecutor::onShowMessage(const QString& message, int level) {

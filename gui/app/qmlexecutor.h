@@ -325,6 +325,9 @@ signals:
     void connectMessageChanged(QString message, int messageType);
     void connectStateChanged(int state);
     void connectAddressChanged(QString address);
+    /// In a few words, or none where the last step tells more; and all that is known. Without both,
+    /// there is nothing wrong any more.
+    void connectionFailed(QString reason, QString explanation);
     void currentConnectionChanged(QString connectionName);
     void connectBlock();
     void connectUnblock();
@@ -354,6 +357,7 @@ private:
     void listen();
     void onChangeConnectState(int state);
     void connectionMessageChanged(const QString& message, int type);
+    void onConnectionFailed(int result);
     void onShowMessage(const QString& message, int level);
     void onBlockConnect();
     void onCheckAgainstCrlModeChanged();
@@ -361,6 +365,7 @@ private:
     void tell(const QString& title, const QString& text);
 
     // connect
+    void tellOfDamage();
     bool prepare(_Account& profile);
     bool askUserToTouchIButton();
     void askiButtonMessage();

@@ -108,11 +108,23 @@ void QmlExecutor::importProfile(const QString& file) {
 
 void QmlExecutor::onApplicationInitialized() {
     executor_->onApplicationInitialized();
+    tellOfDamage();
     SystemTray::instance()->showTray();
     SystemTray::instance()->refreshFavorites();
     updateSystemTrayIcon();
     QTimer::singleShot(3s, this, [this] { checkCertKeys(); });
     autoConnecting_->start();
+}
+
+/// Without a word, a profile store that cannot be read would look like an empty one.
+void QmlExecutor::tellOfDamage() {
+    const Config store(Personals(executor_->username, {}).CfgPath());
+    if (!store.IsDamaged()) return;
+    tell(
+        tr("Your profiles cannot be read"),
+        tr("The file that holds them is damaged:\n\n%1\n\nIt stays as it is. Until it is mended or "
+           "moved away, no profile can be saved.")
+            .arg(qt(store.Path())));
 }
 
 /// The screens take the request away when the connection stands or has failed.

@@ -7,6 +7,7 @@
 #include <QMenu>
 #include <QObject>
 #include <QString>
+#include <QTimer>
 #include <chrono>
 #include <optional>
 
@@ -52,6 +53,11 @@ public slots:
     }
     void showMessage(const QString& title, const QString& text, int type, bool resizable = false);
 
+    /// About the connection, in place of the last such message.
+    void showConnection(const QString& title, const QString& text, int type);
+    /// Takes it away.
+    void forgetConnection();
+
 public:
     /// Would take the text for `resizable`.
     void showMessage(const QString& title, const char* text) = delete;
@@ -74,7 +80,7 @@ private:
 
     void iconActivated(QSystemTrayIcon::ActivationReason reason);
     void letConnect(bool enabled);
-    void notify(const QString& title, QString text, int type);
+    void notify(const QString& title, const QString& text, int type);
 
     QMenu menu_;
     QAction* defaultAction_;
@@ -83,5 +89,7 @@ private:
     std::optional<Clock::time_point> lastClick_;
 
     Notifications notifications_;
-    std::optional<Clock::time_point> lastMessage_;
+    std::optional<Clock::time_point> lastMessage_, lastOfConnection_;
+    Notifications::Message ofConnection_;
+    QTimer showingConnection_;
 };

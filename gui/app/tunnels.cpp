@@ -8,18 +8,12 @@
 #include "core/hub/commands.h"
 #include "core/log/log.h"
 #include "core/messages/codes.h"
-#include "core/messages/messages.h"
 
 using UserInterface::ParameterBag;
 namespace Command = UserInterface::Command;
 namespace Param = UserInterface::Param;
 
 namespace {
-
-/// These two are told to the user elsewhere.
-bool isSilent(int result) {
-    return result == kvr::result::keyExpired || result == kvr::result::authorityNotFound;
-}
 
 std::string plain(const KvrSecContainer& secret) {
     return {reinterpret_cast<const char*>(secret.data()), secret.size()};
@@ -135,6 +129,13 @@ std::shared_ptr<Questions::Errand> Tunnels::errand() const {
     return errand_;
 }
 
+/// The service tells no more than the first bytes of a long name.
+std::string Tunnels::connectedProfile() const {
+    const std::string told = text(session_.profile);
+    if (told.size() + 1 < sizeof session_.profile) return told;
+    return profile_.starts_with(told) ? profile_ : program_.fullName(told);
+}
+
 /// The last one that is about tunnels.
 Tunnels::Request* Tunnels::last() {
     const auto found = std::find_if(requests_.rbegin(), requests_.rend(),
@@ -196,9 +197,8 @@ void Tunnels::carryOutFirst(std::unique_lock<std::mutex>& lock, Failure& failure
     // Nobody waits any more for the answers to what is still being asked.
     questions_.end(*request.errand);
     errand_ = std::make_shared<Questions::Errand>();
-    failure.counts = !request.cancelled;
-    if (!isSilent(result))
-        program_.showFailure(failure.shown = kvr::messages::error_string(result));
+    failure.counts = !request.cancelled && result != kvr::result::terminatedByUser;
+    if (failure.counts) program_.showFailure(failure.shown = result);
 }
 
 int Tunnels::carryOut(const Request& request) {
@@ -239,13 +239,14 @@ void Tunnels::watch(Failure failure) {
     ParameterBag bag;
     const int result = program_.command(Command::Statistics, bag);
     if (result >= 0 && bag.numbers.empty()) failure.counts = false;
+    const bool hasService = result != kvr::result::serviceUnavailable;
+    if (std::exchange(hasService_, hasService) != hasService) program_.showService(hasService);
 
     const std::lock_guard lock(mutex_);
     for (const auto& [id, code] : bag.numbers) {
-        if (id != Param::Result || code == 0 || isSilent(code)) continue;
+        if (id != Param::Result || code == 0) continue;
         failure.counts = true;
-        const std::string text = kvr::messages::error_string(code);
-        if (text != failure.shown) program_.showFailure(failure.shown = text);
+        if (std::exchange(failure.shown, code) != code) program_.showFailure(code);
     }
     const State now = combine(bag.sessions);
     if (now == Enums::STATE_CONNECTED) {
@@ -258,7 +259,7 @@ void Tunnels::watch(Failure failure) {
     // The state of a later request shows already.
     if (!requests_.empty()) return;
     if (now != Enums::STATE_FREE) {
-        if (now == Enums::STATE_CONNECTED && state_ != now) profile_ = text(session_.profile);
+        if (now == Enums::STATE_CONNECTED && state_ != now) profile_ = connectedProfile();
         show(now);
     } else if (failure.counts) {
         show(Enums::STATE_FAILED);

@@ -31,11 +31,14 @@ public:
         std::function<int(int command, UserInterface::ParameterBag& bag)> command;
         /// Gives up the command Connect that runs.
         std::function<void()> giveUp;
+        /// Of the stored profile whose name begins so.
+        std::function<std::string(const std::string& start)> fullName;
 
         // These are called on any thread, in the order in which things happen, and must not call
         // back.
         std::function<void(State state)> showState;
-        std::function<void(const std::string& text)> showFailure;
+        std::function<void(int result)> showFailure;
+        std::function<void(bool isThere)> showService;
         /// Before the tunnels are looked at.
         std::function<void()> tick;
 
@@ -89,7 +92,7 @@ private:
     /// What became of the last connection.
     struct Failure {
         bool counts = false;
-        std::string shown;  // to the user
+        int shown = 0;  // to the user
     };
 
     void run();
@@ -99,6 +102,7 @@ private:
     void watch(Failure failure);
 
     // With the mutex held
+    std::string connectedProfile() const;
     Request* last();
     void show(State state);
     void enqueue(Request request);
@@ -115,6 +119,7 @@ private:
     std::string profile_;
     session_state session_ = {};
     std::shared_ptr<Questions::Errand> errand_;
+    bool hasService_ = true;
 
     std::thread thread_;
 };

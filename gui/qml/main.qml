@@ -33,6 +33,9 @@ T.ApplicationWindow {
     // without an answer, by whatever way, the question is refused: by this function, if there is one.
     function ask(dialog, reject, properties) { line.add(dialog, properties, Executor.question, reject) }
 
+    // The same for a dialog of the screens themselves, whatever the controller asks meanwhile.
+    function present(dialog, properties) { line.add(dialog, properties) }
+
     // Shows a message once those before it have been read. Then something may follow.
     function tell(header, text, then) { line.add(msgBox, { headerText: header, contentText: text }, 0, then) }
 
@@ -210,6 +213,7 @@ T.ApplicationWindow {
             }
             Item { Layout.fillWidth: true }
             Protection {
+                id: protection
                 Layout.fillWidth: true
                 Layout.maximumWidth: implicitWidth
                 Layout.rightMargin: 16

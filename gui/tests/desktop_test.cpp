@@ -93,11 +93,13 @@ public:
 
 public slots:
     QStringList GetCapabilities() { return {"body", "body-markup"}; }
-    uint Notify(const QString&, uint, const QString& icon, const QString& title,
+    uint Notify(const QString&, uint replaced, const QString& icon, const QString& title,
                 const QString& text, const QStringList&, const QVariantMap&, int) {
-        hear(icon + "|" + title + "|" + text);
-        return 1;
+        hear((replaced ? QString("in place of %1: ").arg(replaced) : "") + icon + "|" + title +
+             "|" + text);
+        return 7;
     }
+    void CloseNotification(uint number) { hear(QString("close %1").arg(number)); }
 };
 
 /// As much of the list of profiles as the menu looks at.
@@ -249,6 +251,21 @@ TEST_F(DesktopTest, MessagesComeOneAfterAnother) {
     EXPECT_THAT(notifier.heard(),
                 ElementsAre("dialog-information|Title|&lt;img&gt; &amp; more",
                             "dialog-warning|Kavrel Velt Client|from the service"));
+}
+
+TEST_F(DesktopTest, MessagesAboutTheConnectionReplaceEachOther) {
+    Notifier notifier;
+    const auto hears = [&](const std::string& message) {
+        EXPECT_TRUE(await([&] { return notifier.heard().back() == message; })) << message;
+    };
+    tray_->showConnection("Warning", "lost", SystemTray::Warning);
+    ASSERT_TRUE(await([&] { return !notifier.heard().empty(); }));
+    for (const char* step : {"resolving", "unreachable", "up again"})
+        tray_->showConnection("State", step, SystemTray::Information);
+    hears("in place of 7: dialog-information|State|up again");
+    tray_->forgetConnection();
+    hears("close 7");
+    EXPECT_EQ(notifier.heard().size(), 3u) << "steps that pass at once are not worth a look";
 }
 
 TEST_F(DesktopTest, WithoutAServiceMessagesHaveAWindow) {

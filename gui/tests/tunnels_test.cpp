@@ -1,5 +1,4 @@
 #include "gui/app/tunnels.h"
-#include "core/messages/codes.h"
 
 #include <gmock/gmock.h>
 
@@ -10,7 +9,7 @@
 #include <vector>
 
 #include "core/hub/commands.h"
-#include "core/messages/messages.h"
+#include "core/messages/codes.h"
 #include "gui/tests/application.h"
 
 namespace {
@@ -41,16 +40,18 @@ protected:
                 .seesAll = false,
                 .command = [this](int command, ParameterBag& bag) { return run(command, bag); },
                 .giveUp = [this] { givenUp_ = true; },
+                .fullName = [](const std::string& start) { return start + " of the store"; },
                 .showState =
                     [this](Tunnels::State state) {
                         const std::lock_guard lock(mutex_);
                         states_.push_back(state);
                     },
                 .showFailure =
-                    [this](const std::string& text) {
+                    [this](int result) {
                         const std::lock_guard lock(mutex_);
-                        failures_.push_back(text);
+                        failures_.push_back(result);
                     },
+                .showService = [this](bool isThere) { hasService_ = isThere; },
                 .tick = [] {},
                 .pause = std::chrono::milliseconds(10)},
             *questions_);
@@ -99,7 +100,9 @@ protected:
     std::function<int()> connect_, disconnect_;  // what the service does
     int statistics_ = 0;
     std::list<session_state> sessions_;
-    std::vector<std::string> commands_, failures_;
+    std::vector<std::string> commands_;
+    std::vector<int> failures_;
+    std::atomic<bool> hasService_ = true;
     std::vector<Tunnels::State> states_;
     int looks_ = 0;
     std::atomic<bool> givenUp_ = false;
@@ -209,6 +212,34 @@ TEST_F(TunnelsTest, ATunnelIsFreeOnlyWhenThatIsKnown) {
     lock.unlock();
     EXPECT_TRUE(awaitState(Enums::STATE_FREE));
     EXPECT_FALSE(tunnels_->errand());
+    EXPECT_FALSE(hasService_);
+    lock.lock();
+    statistics_ = 0;
+    lock.unlock();
+    EXPECT_TRUE(await([&] { return hasService_.load(); }));
+}
+
+TEST_F(TunnelsTest, LongNamesAreKnownByTheirStart) {
+    // The service has room for 68 bytes, which may end in the middle of a letter.
+    const std::string name = "Офис на Большой Конюшенной улице, второй этаж, бухгалтерия";
+    const std::string start = name.substr(0, sizeof session_state::profile - 1);
+    connect_ = [&] { return 0; };
+    connect(name);
+    ASSERT_TRUE(awaitState(Enums::STATE_CONNECTED));
+    EXPECT_EQ(tunnels_->profile(), name);
+
+    // That of a tunnel which was there before the program is in the store.
+    for (const std::string& told : {start, std::string("Офис")}) {
+        std::unique_lock lock(mutex_);
+        sessions_.clear();
+        lock.unlock();
+        ASSERT_TRUE(awaitState(Enums::STATE_FREE));
+        lock.lock();
+        sessions_ = {session(SessionStatus::Connected, told, "ivan")};
+        lock.unlock();
+        ASSERT_TRUE(awaitState(Enums::STATE_CONNECTED));
+        EXPECT_EQ(tunnels_->profile(), told == start ? start + " of the store" : told);
+    }
 }
 
 TEST_F(TunnelsTest, AFailureIsToldAndShown) {
@@ -216,15 +247,15 @@ TEST_F(TunnelsTest, AFailureIsToldAndShown) {
     connect("a");
     ASSERT_TRUE(awaitState(Enums::STATE_FAILED));
     ASSERT_TRUE(awaitState(Enums::STATE_FREE));
-    EXPECT_THAT(get(failures_),
-                ElementsAre(kvr::messages::error_string(kvr::result::connectionFailed)));
+    EXPECT_THAT(get(failures_), ElementsAre(kvr::result::connectionFailed));
+}
 
-    connect_ = [] {
-        return kvr::result::keyExpired;
-    };  // the user hears of an expired key elsewhere
+TEST_F(TunnelsTest, WhoCallsAConnectionOffHearsOfNoFailure) {
+    connect_ = [] { return kvr::result::terminatedByUser; };  // in answer to a question
     connect("a");
-    ASSERT_TRUE(awaitState(Enums::STATE_FAILED));
-    EXPECT_EQ(get(failures_).size(), 1u);
+    ASSERT_TRUE(awaitState(Enums::STATE_FREE));
+    EXPECT_THAT(get(states_), ElementsAre(Enums::STATE_CONNECTING, Enums::STATE_FREE));
+    EXPECT_THAT(get(failures_), IsEmpty());
 }
 
 TEST_F(TunnelsTest, WhatHappensIsShownBeforeWhatStands) {

@@ -181,11 +181,73 @@ TEST_F(Window, AConfirmedActionCanAskBeforeItEnds) {
         press(Qt::Key_Return);
         answer = screens.executor.takeCalls();
     };
+    screens.executor.set("checkCrl", false);
     screens.executor.raise("profileImportStatus", {QmlExecutor::ProfileImported});
     settle(screens);
     press(Qt::Key_Return);
     press(Qt::Key_Return);
     EXPECT_THAT(answer, HasSubstr("yesNoDlgResult = yes"));
+}
+
+TEST_F(Window, AnImportedProfileIsTriedOnceItsListsAreThere) {
+    settle(screens);
+    const auto isOffered = [&] { return screens["confirmation"].property("visible").toBool(); };
+    screens.executor.raise("profileImportStatus", {QmlExecutor::ProfileImported});
+    settle(screens);
+    press(Qt::Key_Return);  // "Profile has been imported"
+    EXPECT_FALSE(isOffered());
+    screens.run("cdpModel.crlLoadingComplete()");
+    settle(screens);
+    EXPECT_TRUE(isOffered());
+    press(Qt::Key_Escape);
+
+    screens.executor.set("checkCrl", false);
+    screens.executor.raise("profileImportStatus", {QmlExecutor::ProfileImported});
+    settle(screens);
+    press(Qt::Key_Return);
+    EXPECT_TRUE(isOffered());
+}
+
+TEST_F(Window, TellsWhyThereIsNoConnection) {
+    settle(screens);
+    screentest::Hand hand(screens.window());
+    const auto become = [&](int state) { screens.executor.set("connectionState", state); };
+    const auto step = [&](const char* text) {
+        screens.executor.raise("connectMessageChanged",
+                               {text, QmlExecutor::REPLY_CONNECTION_INFO_TYPE});
+    };
+    // It stays until somebody has read it, or tries again.
+    become(Enums::STATE_CONNECTING);
+    step("Port is unreachable");
+    screens.executor.raise("connectionFailed", {"", "Connection failed"});
+    become(Enums::STATE_FAILED);
+    become(Enums::STATE_FREE);
+    EXPECT_TRUE(hand.reads("Port is unreachable"));
+    hand.press("Close");
+    EXPECT_TRUE(hand.reads("Not connected"));
+    screens.executor.raise("connectionFailed", {"Wrong password", "Authentication error"});
+    EXPECT_TRUE(hand.reads("Wrong password"));
+    become(Enums::STATE_CONNECTING);
+    become(Enums::STATE_CONNECTED);
+    EXPECT_FALSE(hand.reads("Wrong password"));
+
+    // A tunnel that went by itself, and one that the user has ended.
+    step("Disconnected by the server");
+    become(Enums::STATE_FREE);
+    EXPECT_TRUE(hand.reads("Disconnected by the server"));
+    for (const int state : {Enums::STATE_CONNECTED, Enums::STATE_DISCONNECTING, Enums::STATE_FREE})
+        become(state);
+    EXPECT_TRUE(hand.reads("Not connected"));
+}
+
+TEST_F(Window, QuestionsLeaveTheDialogsOfTheScreensAlone) {
+    settle(screens);
+    screens.executor.ask("showYesNoDlg", {"Continue?", false});
+    screens.run("present(msgBox, { headerText: 'Of a screen' })");
+    settle(screens);
+    press(Qt::Key_Return);
+    EXPECT_EQ(screens["msgBox"].property("headerText"), "Of a screen");
+    EXPECT_TRUE(screens["msgBox"].property("visible").toBool());
 }
 
 TEST_F(Window, ThePinOfAStorageIsNotAskedForLongerThanTheStorage) {

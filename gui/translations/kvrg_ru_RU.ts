@@ -777,6 +777,10 @@ To modify the data, click &quot;Back&quot;</source>
         <source>Point the mouse cursor at the target and press left button</source>
         <translation>Наведите указатель мыши на мишень и нажмите левую кнопку</translation>
     </message>
+    <message>
+        <source>Your clicks make your keys impossible to guess.</source>
+        <translation>Ваши нажатия делают ключи непредсказуемыми.</translation>
+    </message>
 </context>
 <context>
     <name>ExtendedKeyAssignmentTab</name>
@@ -1565,6 +1569,14 @@ To modify the data, click &quot;Back&quot;</source>
         <source>Default profile</source>
         <translation>Профиль по умолчанию</translation>
     </message>
+    <message>
+        <source>Import a profile</source>
+        <translation>Импортировать профиль</translation>
+    </message>
+    <message>
+        <source>Add a profile</source>
+        <translation>Добавить профиль</translation>
+    </message>
 </context>
 <context>
     <name>ProgramWindow</name>
@@ -1610,6 +1622,10 @@ To modify the data, click &quot;Back&quot;</source>
     <message>
         <source>Cancel</source>
         <translation>Отмена</translation>
+    </message>
+    <message>
+        <source>Close</source>
+        <translation>Закрыть</translation>
     </message>
 </context>
 <context>
@@ -1995,6 +2011,22 @@ To modify the data, click &quot;Back&quot;</source>
         <source>Would you like to import tls server list?</source>
         <translation>Импортировать список TLS-серверов?</translation>
     </message>
+    <message>
+        <source>Your profiles cannot be read</source>
+        <translation>Не удаётся прочитать профили</translation>
+    </message>
+    <message>
+        <source>The file that holds them is damaged:
+
+%1
+
+It stays as it is. Until it is mended or moved away, no profile can be saved.</source>
+        <translation>Файл с профилями повреждён:
+
+%1
+
+Он останется как есть. Пока он не исправлен или не перемещён, профили не сохраняются.</translation>
+    </message>
 </context>
 <context>
     <name>Questions</name>
@@ -2053,6 +2085,10 @@ To modify the data, click &quot;Back&quot;</source>
     <message>
         <source>PIN</source>
         <translation>PIN-код</translation>
+    </message>
+    <message>
+        <source>Key container &quot;%1&quot;</source>
+        <translation>Ключевой контейнер «%1»</translation>
     </message>
 </context>
 <context>
@@ -2907,6 +2943,45 @@ To modify the data, click &quot;Back&quot;</source>
     <message>
         <source>Back</source>
         <translation>Назад</translation>
+    </message>
+</context>
+<context>
+    <name>failures</name>
+    <message>
+        <source>Wrong login or password</source>
+        <translation>Неверный логин или пароль</translation>
+    </message>
+    <message>
+        <source>Wrong password</source>
+        <translation>Неверный пароль</translation>
+    </message>
+    <message>
+        <source>The VPN service isn&apos;t running</source>
+        <translation>Служба VPN не запущена</translation>
+    </message>
+    <message>
+        <source>The key can&apos;t be read. Is its token or disk plugged in?</source>
+        <translation>Ключ недоступен. Подключён ли токен или диск?</translation>
+    </message>
+    <message>
+        <source>Your certificate has expired</source>
+        <translation>Срок действия сертификата истёк</translation>
+    </message>
+    <message>
+        <source>Your certificate has been revoked</source>
+        <translation>Ваш сертификат отозван</translation>
+    </message>
+    <message>
+        <source>A revocation list is missing or out of date</source>
+        <translation>Нет актуального списка отзыва</translation>
+    </message>
+    <message>
+        <source>The server isn&apos;t trusted</source>
+        <translation>Сервер не является доверенным</translation>
+    </message>
+    <message>
+        <source>The button &quot;Load&quot; on the page &quot;Certificates&quot;, &quot;CDP&quot; gets lists. If that fails, ask your administrator for them.</source>
+        <translation>Списки загружает кнопка «Загрузить» на странице «Сертификаты», «Точки распространения CRL». Если не получится, обратитесь к администратору.</translation>
     </message>
 </context>
 <context>

@@ -10,6 +10,7 @@ Item {
     readonly property int warning: 2
 
     function notify(title, text, kind) { systemTray.showMessage(title, text, kind) }
+    function notifyOfConnection(title, text, kind) { systemTray.showConnection(title, text, kind) }
 
     Connections {
         target: Executor
@@ -18,33 +19,45 @@ Item {
             switch (messageType) {
             case Executor.REPLY_SUCCESS_TYPE:
             case Executor.REPLY_INFO_TYPE:
-                return notify(qsTr("Information"), message, information)
+                return notifyOfConnection(qsTr("Information"), message, information)
             case Executor.REPLY_WARNING_TYPE:
-                return notify(qsTr("Warning"), message, warning)
+                return notifyOfConnection(qsTr("Warning"), message, warning)
             case Executor.REPLY_ERROR_TYPE:
-                return notify(qsTr("Error"), message, warning)
+                return notifyOfConnection(qsTr("Error"), message, warning)
             case Executor.REPLY_CONNECTION_INFO_TYPE:
                 if (Executor.connectionState !== Enums.STATE_CONNECTING)
-                    notify(qsTr("Connecting state"), message, information)
+                    notifyOfConnection(qsTr("Connecting state"), message, information)
                 return
+            case Executor.REPLY_UPDATE_CRLS_SUCCESS:
+                start.isLoadingLists = false
+                return notify(qsTr("CRL"), message, plain)
             case Executor.REPLY_ADD_CRL_SUCCESS:
             case Executor.REPLY_DELETE_CRL_SUCCESS:
-            case Executor.REPLY_UPDATE_CRLS_SUCCESS:
                 return notify(qsTr("CRL"), message, plain)
             case Executor.REPLY_ADD_CRL_ERROR:
             case Executor.REPLY_DELETE_CRL_ERROR:
-            case Executor.REPLY_UPDATE_CRLS_FAILURE:
                 return notify(qsTr("CRL"), message, warning)
+            case Executor.REPLY_UPDATE_CRLS_FAILURE:
+                // A start without a network is nothing to worry about.
+                if (!start.isLoadingLists) notify(qsTr("CRL"), message, warning)
+                start.isLoadingLists = false
+                return
             case Executor.REPLY_NEED_USER_ACT_TYPE:
             case Executor.REPLY_NEED_AS_CERT_ACT_TYPE:
+                return questions.confirm(message, true)
             case Executor.REPLY_NEED_KEYPASS_UPD_ACT_TYPE:
             case Executor.REPLY_INCORRECT_KEYPASS_ACT_TYPE:
             case Executor.REPLY_INCORRECT_USERPASS_ACT_TYPE:
-                questions.confirm(message)
+                questions.confirm(message, false)
             }
         }
         function onConnectAddressChanged(address) {
-            notify(qsTr("Connecting"), qsTr("Connecting to") + " " + address, warning)
+            notifyOfConnection(qsTr("Connecting"), qsTr("Connecting to") + " " + address, information)
+        }
+        // The last message says how it ended. Who ends it himself needs none.
+        function onConnectStateChanged(state) {
+            if (state === Enums.STATE_CONNECTED) notifyOfConnection("", protection.tell(state), information)
+            else if (state === Enums.STATE_FREE) Qt.callLater(endConnection)
         }
         function onShowIButtonRequest(text) { msgIButton.tell(text) }
         function onCloseIButtonRequest() { msgIButton.hide() }
@@ -57,6 +70,7 @@ Item {
             else mainWindow.applyLightTheme()
         }
     }
+    function endConnection() { if (!protection.failure) systemTray.forgetConnection() }
     function refresh() {
         profilesModel.refresh()
         userCertsModel.refresh()

@@ -5,17 +5,26 @@ import Enums 1.0
 import QmlExecutor 1.0
 
 // Tells on every page whether a tunnel stands. One that is still being made can be given up here; where
-// that takes longer, the last step tells why.
+// that takes longer, the last step tells why. Why there is none stands here until the next attempt, or until
+// somebody has read it.
 Rectangle {
     id: sign
 
     property string step
+    property string failure
+    property string explanation
+    property int lastState: state
 
     readonly property int state: Executor.connectionState
     readonly property bool isConnected: state === Enums.STATE_CONNECTED
+    readonly property bool isLost: state === Enums.STATE_RECONNECTING
     readonly property bool isOff: state === Enums.STATE_FREE || state === Enums.STATE_FAILED
-    readonly property bool canCancel: state === Enums.STATE_CONNECTING || state === Enums.STATE_RECONNECTING
-    readonly property color ink: isConnected ? ThemeState.currentTheme.textOnAccent : ThemeState.currentTheme.text
+    readonly property bool hasFailed: isOff && failure
+    readonly property bool isBusy: state === Enums.STATE_CONNECTING || state === Enums.STATE_DISCONNECTING
+    readonly property bool canCancel: state === Enums.STATE_CONNECTING || isLost
+    readonly property color ink: isConnected ? ThemeState.currentTheme.textOnAccent
+                               : hasFailed ? ThemeState.currentTheme.error
+                               : isLost ? ThemeState.currentTheme.warning : ThemeState.currentTheme.text
 
     function tell(state) {
         // The name changes with the state, and doesn't tell by itself.
@@ -28,13 +37,26 @@ Rectangle {
         }
         return qsTr("Not connected")
     }
+    function fail(reason, details) {
+        failure = reason
+        explanation = details
+    }
 
     Connections {
         target: Executor
         function onConnectMessageChanged(message, messageType) {
-            if (messageType === Executor.REPLY_CONNECTION_INFO_TYPE) step = message
+            if (messageType === Executor.REPLY_CONNECTION_INFO_TYPE || messageType === Executor.REPLY_WARNING_TYPE)
+                step = message
         }
-        function onConnectStateChanged() { step = "" }
+        function onConnectionFailed(reason, details) { fail(reason || step || details, details) }
+        function onConnectStateChanged(state) {
+            var wasUp = lastState === Enums.STATE_CONNECTED || lastState === Enums.STATE_RECONNECTING
+            lastState = state
+            if (state === Enums.STATE_FREE && wasUp) fail(step, step)
+            if (state !== Enums.STATE_CONNECTING && state !== Enums.STATE_CONNECTED) return
+            fail("", "")
+            step = ""
+        }
     }
     Timer {
         id: patience
@@ -49,25 +71,42 @@ Rectangle {
     implicitWidth: row.implicitWidth + 24
     implicitHeight: 32
     radius: 16
-    color: isConnected ? ThemeState.currentTheme.good : ThemeState.currentTheme.hover
+    color: isConnected ? ThemeState.currentTheme.good
+         : hasFailed || isLost ? Qt.rgba(ink.r, ink.g, ink.b, 0.12) : ThemeState.currentTheme.hover
 
+    TWIcon {
+        anchors.fill: parent
+        toolTipText: sign.hasFailed ? sign.explanation : ""
+    }
     RowLayout {
         id: row
         anchors { fill: parent; leftMargin: 12; rightMargin: 12 }
         spacing: 8
 
         TWIcon {
+            id: picture
             Layout.preferredWidth: 20
             Layout.preferredHeight: 20
-            source: "qrc:/icons/icons_2.0/24x24/base/base_shield.svg"
-            color: sign.isOff ? ThemeState.currentTheme.muted : sign.ink
+            source: "qrc:/icons/icons_2.0/24x24/" + (sign.isBusy ? "base-actions/base-actions_refresh.svg"
+                                                    : sign.hasFailed || sign.isLost ? "status/status_alert.svg"
+                                                    : "base/base_shield.svg")
+            color: sign.isOff && !sign.hasFailed ? ThemeState.currentTheme.muted : sign.ink
+
+            RotationAnimation on rotation {
+                running: sign.isBusy
+                loops: Animation.Infinite
+                from: 0
+                to: 360
+                duration: 1500
+                onRunningChanged: if (!running) picture.rotation = 0
+            }
         }
         TWText {
             Layout.fillWidth: true
             elide: Text.ElideRight
             font.weight: Font.DemiBold
             color: sign.ink
-            text: sign.tell(sign.state)
+            text: sign.hasFailed ? sign.failure : sign.tell(sign.state)
         }
         TWText {
             Layout.fillWidth: true
@@ -81,6 +120,15 @@ Rectangle {
             type: TWButtonType.LinkAccent
             text: qsTr("Cancel")
             onClicked: Executor.disconnectLink()
+        }
+        TWTButton {
+            Layout.preferredWidth: 24
+            Layout.preferredHeight: 24
+            Layout.rightMargin: -6
+            visible: sign.hasFailed
+            text: qsTr("Close")
+            iconItem { name: "base-actions_close"; color: sign.ink }
+            onClicked: sign.fail("", "")
         }
     }
 }

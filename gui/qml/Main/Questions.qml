@@ -23,8 +23,9 @@ Item {
                 passwordErrorMessage: qsTr("Wrong login or password. Attempts left:") + " " + remaining_tries_count })
         }
         function onGetNewPassword(prompt, password_type, password_owner) {
+            var owner = password_owner ? "\n" + qsTr("Key container \"%1\"").arg(password_owner) : ""
             mainWindow.ask(passwordDialog, null, {
-                headerText: password_type || prompt, prompt: password_type ? prompt : "", passwordOwnerVisible: false,
+                headerText: password_type || prompt, prompt: (password_type ? prompt : "") + owner, passwordOwnerVisible: false,
                 confirmationVisible: true, storePassRowVisible: Executor.getShowSaveLabel() })
         }
         function onGetCertificatePassword(title, prompt, empty_forbiden, password_type, key_container_name, remaining_tries_count) {
@@ -68,14 +69,22 @@ Item {
         }
     }
 
-    // Also for the service's questions about a connection, see Notifications.
-    function confirm(question) { mainWindow.ask(confirmation, null, { contentText: question }) }
+    // The service's questions about a connection, see Notifications.
+    function confirm(question, isRisky) {
+        mainWindow.ask(confirmation, null, { contentText: question, isRisky: isRisky })
+    }
 
     TWPopup {
         id: confirmation
+
+        property bool isRisky  // a server that is trusted by accident sees everything
+
         headerText: qsTr("Confirmation")
+        contentType: TWPopupContentType.Custom
         footerType: TWPopupFooterType.TwoButton
-        focusSecondButton: true  // a server that is trusted by accident sees everything
+        focusSecondButton: isRisky
+        firstButtonType: isRisky ? TWButtonType.Regular : TWButtonType.Accent
+        secondButtonType: isRisky ? TWButtonType.Accent : TWButtonType.Regular
         firstButtonText: qsTr("Yes")
         secondButtonText: qsTr("No")
         onFirstButtonClicked: {
@@ -83,6 +92,24 @@ Item {
             Executor.userAction()
         }
         onSecondButtonClicked: Executor.userAction()
+
+        customContentItem: RowLayout {
+            spacing: 16
+
+            TWIcon {
+                Layout.preferredWidth: 32
+                Layout.preferredHeight: 32
+                Layout.alignment: Qt.AlignTop
+                visible: confirmation.isRisky
+                source: "qrc:/icons/icons_2.0/24x24/status/status_alert.svg"
+                color: ThemeState.currentTheme.warning
+            }
+            TWText {
+                Layout.fillWidth: true
+                wrapMode: Text.Wrap
+                text: confirmation.contentText
+            }
+        }
 
         Timer {
             interval: Executor.userActTimeout * 1000

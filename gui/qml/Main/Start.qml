@@ -4,6 +4,8 @@ import QmlExecutor 1.0
 
 // The program's start. Connections need random numbers, and these a seed that isn't too old.
 Item {
+    property bool isLoadingLists: false  // which nobody has asked for
+
     function continueInit1() {
         var validity = Executor.checkEntropySeedValidity()
         if (validity === Executor.SeedIsValid) return continueInit2()
@@ -42,7 +44,10 @@ Item {
     Timer {
         id: crlTimer
         interval: 5000
-        onTriggered: cdpModel.updateCrls()
+        onTriggered: {
+            isLoadingLists = true  // the answer may come before the call ends
+            if (cdpModel.updateCrls() !== 0) isLoadingLists = false
+        }
     }
 
     TWPopup {

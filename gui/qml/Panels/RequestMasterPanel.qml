@@ -38,11 +38,11 @@ Wizard {
         if (!MyDevice.screenParamsValid)
             mainWindow.tell(qsTr("Warning"), qsTr("Failed to determine parameters of the display. "
                                                   + "Entropy collecting module may be displayed incorrectly"))
-        mainWindow.ask(entropyDialog)
+        mainWindow.present(entropyDialog)
     }
 
     // The model may have a second message at once, which says more.
-    function showResult() { mainWindow.ask(finishDialog) }
+    function showResult() { mainWindow.present(finishDialog) }
 
     panelTitle: qsTr("Certificate request form wizard")
     steps: [qsTr("Cryptographic provider"), qsTr("Certificate parameters"),
@@ -103,7 +103,7 @@ Wizard {
         interval: 100  // to see the bar full
         onTriggered: {
             entropyDialog.close()
-            mainWindow.ask(passwordDialog)
+            mainWindow.present(passwordDialog)
         }
     }
     Connections {

@@ -132,7 +132,7 @@ ColumnLayout {
         }
     }
     function askForRoot(header, text, found) {
-        mainWindow.ask(rootQuestion, null, { headerText: header, contentText: text, action: function() {
+        mainWindow.present(rootQuestion, { headerText: header, contentText: text, action: function() {
             var path = found || chooseFile()
             if (path) certificateModel.provideRootCertForImport(path)
             else certificateModel.skipRootCertImporting()

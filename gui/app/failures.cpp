@@ -1,0 +1,57 @@
+#include "gui/app/failures.h"
+
+#include <QCoreApplication>
+
+#include "core/messages/codes.h"
+#include "core/messages/messages.h"
+#include "gui/shared/texts.h"
+
+QString failures::reason(int result) {
+    const auto tr = [](const char* text) { return QCoreApplication::translate("failures", text); };
+    switch (result) {
+        case kvr::result::connectionFailed:
+        case kvr::result::systemError:
+        case kvr::result::gatewayNotReached:
+            return {};
+        case kvr::result::authenticationFailed:
+            return tr("Wrong login or password");
+        case kvr::result::wrongKeyPassword:
+        case kvr::result::tooManyAttempts:
+            return tr("Wrong password");
+        case kvr::result::serviceUnavailable:
+            return tr("The VPN service isn't running");
+        case kvr::result::keyStorageNotFound:
+        case kvr::result::keyStorageNotOpened:
+        case kvr::result::keyNotLoaded:
+            return tr("The key can't be read. Is its token or disk plugged in?");
+        case kvr::result::certificateExpired:
+            return tr("Your certificate has expired");
+        case kvr::result::certificateRevoked:
+            return tr("Your certificate has been revoked");
+        case kvr::result::crlNotFound:
+        case kvr::result::crlNotYetValid:
+        case kvr::result::crlOutdated:
+            return tr("A revocation list is missing or out of date");
+        case kvr::result::invalidGatewayChain:
+        case kvr::result::gatewayNotAuthentic:
+            return tr("The server isn't trusted");
+        default:
+            return qt(kvr::messages::error_string(result));
+    }
+}
+
+QString failures::explanation(int result) {
+    const QString text = qt(kvr::messages::error_string(result));
+    switch (result) {
+        case kvr::result::crlNotFound:
+        case kvr::result::crlNotYetValid:
+        case kvr::result::crlOutdated:
+            return text + ".\n" +
+                   QCoreApplication::translate("failures",
+                                               "The button \"Load\" on the page \"Certificates\", "
+                                               "\"CDP\" gets lists. If that "
+                                               "fails, ask your administrator for them.");
+        default:
+            return text;
+    }
+}
