@@ -130,6 +130,7 @@ TWPanel {
             filterString: search.text
             sortIndicatorColumn: -1
             emptyDataText: qsTr("No Data")
+            onRowDoubleClick: footer.accepted()
             TWTableViewColumn { role: "keyName"; title: qsTr("Container") }
         }
     }

@@ -161,10 +161,8 @@ TWPanel {
             visible: byCertificate
             text: qsTr("Key container")
             controlWidth: 330
-            TWTextField {
+            ChosenField {
                 id: keyContainer
-                textFieldItem.readOnly: true
-                content: TWTextFieldContent.ActionButton
                 actionButton { iconItem.name: "base_key"; enabled: certificate.currentIndex >= 0 }
                 onActionButtonPressed: {
                     keyPanel.protocolVersion = isK3 ? Executor.K3PROTO : Executor.K4PROTO
