@@ -202,7 +202,7 @@ std::optional<End> Session::attempt(const ConnectionConfigStruct& address) try {
 } catch (const Failure& failure) {
     return endOf(End::ForGood, failure.result);
 } catch (const std::exception& error) {
-    return End{End::ForGood, kvr::result::systemError, error.what()};
+    return End{End::NotHere, kvr::result::systemError, error.what()};
 }
 
 bool Session::watch(std::unique_lock<std::mutex>& lock, const auto& news) {

@@ -1,5 +1,7 @@
 // Tunnels on bad networks. The gateways are behind a router whose way there takes 1280 bytes and
 // doesn't say so, and they want all traffic in the tunnel.
+//
+// Those that wait for minutes run only with --gtest_also_run_disabled_tests.
 #include "core/tests/hub.h"
 
 #include <boost/asio.hpp>
@@ -220,7 +222,6 @@ TEST_P(Networks, SeeNothingThatIsMeantForTheOffice) {
     EXPECT_LT(steady_clock::now() - start, 6s);
 }
 
-/// Takes half an hour.
 TEST_P(Networks, DISABLED_ComeBackAfterOutages) {
     ASSERT_EQ(run(Command::Connect), 0);
     const Program program;
