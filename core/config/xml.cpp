@@ -20,6 +20,10 @@ namespace {
 // Nobody nests this deep, and a hostile file must not exhaust the stack.
 constexpr int maxDepth = 32;
 
+// Nor the memory: small elements take forty times the room of their text. Thousands of profiles
+// fit.
+constexpr std::size_t longestText = 4 << 20;
+
 /// Reads the elements of one text. It knows beforehand where elements end, for a search from each
 /// "<" would take hours in a text made for that.
 class Parser {
@@ -162,16 +166,24 @@ void XML::Load() {
     } catch (const std::system_error& error) {
         fail("file not found", error);
     }
-    damaged_ = !(root.Load(text) && holdsOnly(text, root.name)) && !kvr::trim(text).empty();
-    if (damaged_) kvr::log::error("%s is damaged: it is not one whole element") % path_;
+    if (text.size() > longestText) {
+        root = {};
+        damaged_ = true;
+        kvr::log::error("%s is damaged: it has more than 4 MB") % path_;
+    } else {
+        damaged_ = !(root.Load(text) && holdsOnly(text, root.name)) && !kvr::trim(text).empty();
+        if (damaged_) kvr::log::error("%s is damaged: it is not one whole element") % path_;
+    }
     locked_ = false;
 }
 
 void XML::Store(std::optional<mode_t> mode) {
     if (locked_) throw std::runtime_error("locked");
     if (damaged_) throw std::runtime_error("damaged");
+    const std::string text = root.Store();
+    if (text.size() > longestText) throw std::runtime_error("too long");
     try {
-        safefile::replaceFile(path_, root.Store(), mode, safefile::treeOwner(path_));
+        safefile::replaceFile(path_, text, mode, safefile::treeOwner(path_));
     } catch (const safefile::OpenError& error) {
         fail("open failed", error);
     } catch (const safefile::DataError& error) {

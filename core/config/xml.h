@@ -42,8 +42,8 @@ struct XMLTag {
 /// A document and its file. Whoever changes one loads it, changes the tree and stores it once.
 ///
 /// Failures are std::runtime_error: "file not found", "locked" (not loaded since the last Store),
-/// "open failed", "write failed", and "damaged": what was loaded is not all that the file holds,
-/// and storing would lose the rest.
+/// "open failed", "write failed", "too long" for more than 4 MB, and "damaged": what was loaded is
+/// not all that the file holds, and storing would lose the rest.
 class XML {
 public:
     explicit XML(std::string path) : path_(std::move(path)) {}

@@ -137,6 +137,23 @@ TEST_F(XmlFile, ADamagedDocumentIsNotReplacedByItsRemains) {
     }
 }
 
+TEST_F(XmlFile, ADocumentThatNoMemoryHoldsIsNeitherReadNorWritten) {
+    const std::string many(1 << 20, 'x'), text = "<R><A>" + many + many + many + many + "</A></R>";
+    safefile::replaceFile(path, text);
+    XML xml(path);
+    xml.Load();
+    EXPECT_TRUE(xml.IsDamaged());
+    EXPECT_TRUE(xml.root.children.empty());
+    EXPECT_EQ(complaint([&] { xml.Store(); }), "damaged");
+
+    safefile::replaceFile(path, "<R><A>1</A></R>");
+    XML small(path);
+    small.Load();
+    ASSERT_TRUE(small.root.Load(text));
+    EXPECT_EQ(complaint([&] { small.Store(); }), "too long");
+    EXPECT_EQ(safefile::readFile(path), "<R><A>1</A></R>");
+}
+
 TEST_F(XmlFile, RootLeavesFilesAloneThatAUsersLinkNames) {
     if (geteuid() != 0) GTEST_SKIP() << "only root acts for others";
     constexpr uid_t nobody = 65534;
