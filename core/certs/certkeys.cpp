@@ -106,10 +106,14 @@ int CertProcessor::SaveKeyInfo(kvr::CertChain& chain, int index, bool isNew, con
     const bool isElsewhere = std::ranges::any_of(metadata.records, [&](const auto& record) {
         return record.value != before.getRecordData(record.type);
     });
-    const bool isReady = !isElsewhere || forgetSecrets((*this)->username, index);
-    if (isReady && store->SetMeta(metadata, index) == 0) return index;
+    int result = kvr::result::keyNotLoaded;
+    if (store->SetMeta(metadata, index) == 0) {
+        if (!isElsewhere || forgetSecrets((*this)->username, index)) return index;
+        store->SetMeta(before, index);
+        result = kvr::result::configurationNotRead;
+    }
     if (isAdded) store->Del(index);  // nobody would find its key
-    return isReady ? kvr::result::keyNotLoaded : kvr::result::configurationNotRead;
+    return result;
 }
 
 int CertProcessor::getMetadataForCert(int index, CertMetadata& metadata) {

@@ -257,6 +257,25 @@ TEST_F(KeysTest, PasswordsOfProfilesKeysAreChanged) {
     EXPECT_THAT(hub.asked, ElementsAre("new password of Office", "new password of Office"));
 }
 
+TEST_F(KeysTest, AKeyThatCameMeanwhileIsNotReplaced) {
+    ASSERT_EQ(addPair(), 0);
+    ASSERT_EQ(addPair(), 0);
+    ASSERT_EQ(
+        run(Command::AddProfile, bagOf({{Param::Name, "office"}, {Param::CertIndex, "0000"}})), 0);
+    const int index = keyOf(0).containerIndex;
+    SecContainer other, left;
+    ASSERT_GT(storage()->Get(other, 1 - index, -1), 0);
+    hub.answer = [&](const std::string&) {
+        EXPECT_EQ(storage()->Update(other, index, -1), 0);
+        return "New1!";
+    };
+    EXPECT_EQ(run(Command::ChangeKeyPassword,
+                  bagOf({{Param::Name, "office"}, {Param::KeyPassword, opening}})),
+              kvr::result::keyNotSaved);
+    storage()->Get(left, index, -1);
+    EXPECT_EQ(left, other);
+}
+
 TEST_F(KeysTest, StoredSecretsGoWithTheirKey) {
     ASSERT_EQ(addPair(), 0);
     ASSERT_EQ(addPair(), 0);  // another key for the same certificate

@@ -96,7 +96,7 @@ int HUI::changeKeyPassword(const ParameterBag& bag, KeyChange& change) {
     if (KeyStorage::needsPin(type) && !isKnown(bag, Param::Pin, change.knownPin, change.pin))
         if (const int result = askPin(change.pin, change.storePin, change.storageName))
             return result;
-    const std::unique_ptr<KeyStorage> storage(KeyStorage::Open(this, path, change.pin, type));
+    std::unique_ptr<KeyStorage> storage(KeyStorage::Open(this, path, change.pin, type));
     if (!storage) return kvr::result::keyStorageNotOpened;
     std::string name;
     storage->TakeNameByIndex(name, index, KeyStorage::newerKeySize);
@@ -140,6 +140,11 @@ int HUI::changeKeyPassword(const ParameterBag& bag, KeyChange& change) {
     const auto& sealed = container->getBinary();
     const auto renewed = KeyStorage::makeContainer(
         SecContainer(std::string_view(sealed.data(), sealed.size())), name);
+    // While the user was being asked, another key may have come to its place.
+    SecContainer now;
+    storage.reset(KeyStorage::Open(this, path, change.pin, type));
+    if (!storage || storage->Get(now, index, KeyStorage::newerKeySize) < 0 || now != bytes)
+        return kvr::result::keyNotSaved;
     const int result = storage->Update(renewed, index, static_cast<int>(renewed.size()));
     if (result >= 0) renewStoredPasswords(change);
     return std::min(result, 0);
