@@ -100,6 +100,7 @@ protected:
         return settings.getData();
     }
     void import(const json& document) {
+        fs::remove(file);  // the user's, which root may not open to write in /tmp
         std::ofstream(file) << document;
         bool finished = false;
         const auto listener = QObject::connect(controller_, &QmlExecutor::importSettingsFinished,
@@ -280,6 +281,7 @@ TEST_F(ExchangeTest, ProfilesKeepTheirConnections) {
 TEST_F(ExchangeTest, OtherFilesAreRefusedAndMissingCertificatesNamed) {
     for (const char* text :
          {"", "no JSON", "[1]", "\"userSettings\"", R"({"rootCertificates": []})"}) {
+        fs::remove(file);
         std::ofstream(file) << text;
         controller_->importSettings(file);
     }
