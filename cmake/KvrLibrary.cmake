@@ -52,6 +52,8 @@ function(kvr_library name)
                 $<BUILD_INTERFACE:${CMAKE_CURRENT_SOURCE_DIR}/${arg_INCLUDE}>)
         endforeach()
         install(DIRECTORY ${arg_INCLUDE}/ TYPE INCLUDE COMPONENT ${name})
+    else()
+        target_compile_features(${name} INTERFACE cxx_std_20)  # the others have headers for C
     endif()
 
     set(package ${CMAKE_INSTALL_LIBDIR}/cmake/${name})
@@ -68,6 +70,12 @@ function(kvr_library name)
         endif()
     endforeach()
     string(APPEND config "include(\${CMAKE_CURRENT_LIST_DIR}/${name}-targets.cmake)\n")
+    if(arg_REQUIRES)
+        list(JOIN arg_REQUIRES " " packages)
+        string(APPEND config "find_dependency(PkgConfig)\n"
+            "pkg_check_modules(${name}_requires REQUIRED IMPORTED_TARGET ${packages})\n"
+            "target_link_libraries(kvr::${name} INTERFACE PkgConfig::${name}_requires)\n")
+    endif()
     file(WRITE ${CMAKE_CURRENT_BINARY_DIR}/${name}-config.cmake "${config}")
     write_basic_package_version_file(${CMAKE_CURRENT_BINARY_DIR}/${name}-config-version.cmake
         VERSION ${arg_VERSION} COMPATIBILITY SameMajorVersion)

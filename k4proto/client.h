@@ -58,12 +58,17 @@ public:
     /// Receives every line of the library's log, for all sessions.
     static void setOnLog(std::function<void(const char*)> function);
 
+    // Each callback may be left out. A question then counts as answered with null or false, unless
+    // its setter says otherwise.
+
     // On the session's thread.
     void setOnIdle(std::function<void()> function);
     void setOnReconnecting(std::function<void(Errors)> function);
     void setOnDisconnected(std::function<void(Errors)> function);
+    /// For mutual TLS and for a login. No session connects without its own.
     void setGetCryptoBundle(std::function<std::shared_ptr<CryptoBundle_t>()> function);
     void setGetSeedOnly(std::function<std::shared_ptr<CryptoBundle_t>()> function);
+    /// Asked before each reconnect. Without it, there always is one.
     void setOnNetworkAvailable(std::function<bool()> function);
     void setOnWipe(std::function<void()> function);
     void setGetOTP(std::function<std::shared_ptr<K4SecContainer>()> function);

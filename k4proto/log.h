@@ -20,9 +20,9 @@ namespace log {
 
 /// Where the library's own logger passes its lines; an empty function loses them. The function is
 /// called on all threads, also on several at once.
-void setReceiver(std::function<void(const char* line)> function);
+KVR_API void setReceiver(std::function<void(const char* line)> function);
 /// Lets go of the logger and the receiver, for the end of the process.
-void close();
+KVR_API void close();
 
 template <typename... Args>
 void write(spdlog::level::level_enum level, spdlog::format_string_t<Args...> text, Args&&... args) {

@@ -11,6 +11,19 @@ namespace k4proto {
 
 using connection::Event;
 
+namespace {
+
+/// What the owner answers: null or "no" when there is nobody to ask.
+template <typename Result, typename... Args>
+Result ask(const char* name, const std::function<Result(Args...)>& callback,
+           const auto&... arguments) {
+    if (callback) return callback(arguments...);
+    log::warning("k4proto_impl {} not set", name);
+    return Result();
+}
+
+}  // namespace
+
 client::details::details(const ConnectionParams& params, bool mutualTls,
                          const std::shared_ptr<TunnelFactory>& tunnelFactory,
                          const SessionTimes& times)
@@ -118,7 +131,7 @@ void client::details::doReconnect() {
         const auto waited = (std::chrono::steady_clock::now() - reconnectStart_) / times_.second;
         log::debug("k4proto_impl doReconnect, wait sec  {}", waited);
         if (!onNetworkAvailable) log::debug("k4proto_impl doReconnect, onNetworkAvailable not set");
-        const bool available = onNetworkAvailable();
+        const bool available = !onNetworkAvailable || onNetworkAvailable();
         log::debug("k4proto_impl doReconnect, onNetworkAvailable {}", available);
         if (waited <= params_.reconnectDelaySec || !available) return;
         fsm_.reset();
@@ -158,7 +171,8 @@ bool client::details::doConnect() {
 
 /// False: the session has ended for want of them.
 bool client::details::makeCredentials() {
-    auto bundle = mutualTls_ ? getCryptoBundle() : getSeedOnly();
+    auto bundle =
+        mutualTls_ ? ask("getCryptoBundle", getCryptoBundle) : ask("getSeedOnly", getSeedOnly);
     if (mutualTls_ && (!bundle || bundle->keyContainer.empty())) {
         log::error("k4proto_impl doConnect getCryptoBundle retutn null");
         terminate(Errors::DecryptFail);
@@ -174,7 +188,7 @@ bool client::details::makeCredentials() {
     credProvider_->onUpdateSeed = weakly(&details::onNewSeed);
     credProvider_->onRandomFail = weakly(&details::onRandomFail);
     const auto result = credProvider_->extract(std::move(bundle));
-    if (mutualTls_) onWipe();
+    if (mutualTls_ && onWipe) onWipe();
     return handleCProviderError(result);
 }
 
@@ -229,10 +243,10 @@ void client::details::terminate(Errors error) {
     otp_ = {};
     if (mayReconnect(error)) {
         log::info("k4proto_impl start reconnect");
-        onReconnecting(error);
+        if (onReconnecting) onReconnecting(error);
         fsm_.onEvent(Event::DoReconnecting);
     } else {
-        onDisconnected(error);
+        if (onDisconnected) onDisconnected(error);
         fsm_.onEvent(Event::DisconnectComplite);
         ioContext_.stop();
     }
@@ -254,7 +268,7 @@ bool client::details::mayReconnect(Errors error) {
 void client::details::askOtp() {
     log::error("NeedOtp before onGetOTP()");
     // Any gateway may ask, also when the owner knows no one-time passwords.
-    if (const auto otp = getOTP ? getOTP() : nullptr) {
+    if (const auto otp = ask("getOTP", getOTP)) {
         otp_ = *otp;
         doConnect();
     } else {
@@ -290,7 +304,7 @@ void client::details::onStage(ConnectingStage now, ConnectingStage before) {
         case VerifyServer:
         case WebsocketConnected:
         case ConfiguringNetwork:
-            onConnecting(now);
+            if (onConnecting) onConnecting(now);
             break;
         case OtpRequested:
             askOtp();
@@ -300,7 +314,7 @@ void client::details::onStage(ConnectingStage now, ConnectingStage before) {
             break;
         case Idle:
             otp_ = {};
-            onIdle();
+            if (onIdle) onIdle();
             break;
         case VpnConnectionUp:
         case Disconnecting:
@@ -322,14 +336,14 @@ void client::details::onTunnelPacket(const unsigned char* packet, std::size_t le
 }
 
 bool client::details::onNewContainer(const std::vector<char>& container) {
-    if (onUpdateCryptoContainer(container)) return true;
+    if (ask("onUpdateCryptoContainer", onUpdateCryptoContainer, container)) return true;
     log::info("k4proto_impl onUpdateCryptoContainer fail");
     postTerminate(Errors::UpdateSeedFail);
     return false;
 }
 
 bool client::details::onNewSeed(const K4SecContainer& seed) {
-    if (onUpdateSeed(seed)) return true;
+    if (ask("onUpdateSeed", onUpdateSeed, seed)) return true;
     log::info("k4proto_impl onUpdateSeed fail");
     postTerminate(Errors::UpdateSeedFail);
     return false;

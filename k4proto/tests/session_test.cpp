@@ -122,9 +122,13 @@ public:
         alarm(0);
     }
 
-    void start() {
+    /// Sets no callbacks.
+    void prepare() {
         ended = false;
         session = std::make_unique<client>(std::make_shared<Session>(*this));
+    }
+    void start() {
+        prepare();
         disconnect = [session = session.get()] { session->disconnect(); };
         session->setOnConnecting(
             [this](ConnectingStage stage) { note(connection::StateToStr(stage)); });
@@ -513,6 +517,26 @@ TEST(Session, FaultsOfAnOpenConnectionEndIt) {
         EXPECT_EQ(owner.finish(), "Initial container wipe " + up +
                                       " down disconnected:" + errToStr(error) + " idle");
     }
+}
+
+TEST(Session, CallbacksMayBeLeftOut) {
+    {
+        Owner owner;  // without a key it ends at once
+        owner.prepare();
+        EXPECT_TRUE(owner.session->startConnect());
+        owner.session.reset();
+        EXPECT_EQ(owner.events, "down");
+    }
+    Owner owner;
+    owner.params.persistentConnect = true;
+    owner.attempts = {{ConnectingStage::Initial, Errors::ServerUnreach}, {}};
+    owner.prepare();
+    owner.session->setGetCryptoBundle([&] { return owner.bundle; });
+    owner.session->startConnect();
+    owner.waitFor("up");
+    EXPECT_FALSE(owner.provider->onUpdateCryptoContainer({}));  // nobody has stored it
+    owner.session.reset();
+    EXPECT_EQ(owner.events, "down open up down");
 }
 
 std::unique_ptr<crypto::x509Cert> makeCertificate(const std::string& name) {
