@@ -155,6 +155,16 @@ TEST_F(HubTest, AMistypedPinCostsOneTry) {
     Bag connect = bagOf({{Param::Name, "Certificate"}, {Param::Pin, "87654321"}});
     EXPECT_EQ(front.SendCommand(Command::Connect, connect), kvr::result::keyStorageNotOpened);
     EXPECT_EQ(card.commands.wrongPins, 1);
+
+    // A stored one, too, however often the user connects.
+    Bag stored = bagOf({{Param::Name, "Certificate"}, {Param::Pin, "87654321"}},
+                       {{Param::StorePassword, 1}}),
+        again = bagOf({{Param::Name, "Certificate"}});
+    ASSERT_EQ(front.SendCommand(Command::ModifyProfile, stored), 0);
+    EXPECT_EQ(front.SendCommand(Command::Connect, again), kvr::result::keyStorageNotOpened);
+    EXPECT_EQ(front.SendCommand(Command::Connect, again), kvr::result::terminatedByUser);
+    EXPECT_THAT(front.asked, testing::ElementsAre(testing::StartsWith("PIN of Rutoken")));
+    EXPECT_EQ(card.commands.wrongPins, 2);
 }
 
 }  // namespace
