@@ -84,6 +84,15 @@ Account::Account(const std::string& name)
 
 Account::Account(uid_t id) : found_(find(getpwuid_r, id, entry_, texts_)) {}
 
+std::vector<gid_t> groupsOf(const Account& account) {
+    std::vector<gid_t> groups(32);
+    int count = static_cast<int>(groups.size());
+    while (getgrouplist(account->pw_name, account->pw_gid, groups.data(), &count) < 0)
+        groups.resize(static_cast<std::size_t>(count));
+    groups.resize(static_cast<std::size_t>(count));
+    return groups;
+}
+
 bool checkPassword(const std::string& user, const std::string& password) {
     // What su reads ends with the line, and nobody's password is that long.
     if (password.size() >= PAM_MAX_RESP_SIZE ||
@@ -102,12 +111,7 @@ bool isAdministrator(const std::string& user) {
     if (!account) return false;
     if (account->pw_uid == 0) return true;
 
-    std::vector<gid_t> groups(32);
-    int count = static_cast<int>(groups.size());
-    while (getgrouplist(account->pw_name, account->pw_gid, groups.data(), &count) < 0)
-        groups.resize(static_cast<std::size_t>(count));
-    groups.resize(static_cast<std::size_t>(count));
-
+    const auto groups = groupsOf(account);
     return std::ranges::any_of(std::initializer_list{"admin", "sudo", "wheel"}, [&](auto name) {
         group entry;
         std::vector<char> texts;

@@ -26,6 +26,9 @@ private:
     passwd* found_ = nullptr;
 };
 
+/// All groups of an existing account, its own included.
+std::vector<gid_t> groupsOf(const Account& account);
+
 /// Whether this is the password of the local account. A wrong one takes a few seconds.
 bool checkPassword(const std::string& user, const std::string& password);
 

@@ -10,6 +10,8 @@
 #include <thread>
 #include <tuple>
 
+#include "core/users/rights.h"
+
 namespace kvr::log::targets {
 
 using namespace std::chrono_literals;
@@ -86,6 +88,7 @@ File::File(const std::string& path, std::optional<safefile::Owner> owner)
 }
 
 void File::write(int, const std::string& text, const std::string& header) {
+    const OwnRights rights;  // whatever the line is about
     const std::string line = header + text + '\n';
     const int file = safefile::openFile(path_, O_WRONLY | O_APPEND | O_CREAT, fileMode, owner_);
     if (file < 0) return;

@@ -156,6 +156,26 @@ TEST_F(SafeFile, RootReadsWhatAUserIsReplacing) {
     user.join();
 }
 
+TEST_F(SafeFile, RootGivesAwayOnlyWhatIsItsOwn) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root acts for others";
+    constexpr Owner user{nobody}, other{nobody - 1};
+    const mode_t before = umask(077);
+    EXPECT_TRUE(ensureDir(at("home"), 0755, user));  // that is not for this process alone
+    umask(before);
+    EXPECT_EQ(status(at("home")).st_mode & 07777, 0755u);
+    ASSERT_TRUE(ensureDir(at("others"), 0700, other));
+    ASSERT_TRUE(createDir(at("roots"), 0700));
+    ASSERT_TRUE(createDir(at("home/roots"), 0700));
+    const struct {
+        const char* folder;
+        uid_t owner;
+    } cases[] = {{"home", nobody}, {"others", nobody - 1}, {"roots", 0}, {"home/roots", nobody}};
+    for (const auto& [folder, owner] : cases) {
+        EXPECT_TRUE(ensureDir(at(folder), 0755, user)) << folder;
+        EXPECT_EQ(status(at(folder)).st_uid, owner) << folder;
+    }
+}
+
 TEST_F(SafeFile, RootDoesNotFollowTheLinksOfAUser) {
     if (geteuid() != 0) GTEST_SKIP() << "only root acts for others";
     const Owner user{nobody};

@@ -140,15 +140,9 @@ void removeRemains(const Place& place) {
     const int folder = openat(place.directory.get(), ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     const auto close = [](DIR* entries) { closedir(entries); };
     const std::unique_ptr<DIR, decltype(close)> entries(folder < 0 ? nullptr : fdopendir(folder));
-    const std::string prefix = temporaryPrefix(place);
-    while (const dirent* entry = entries ? readdir(entries.get()) : nullptr) {
-        const std::string_view name = entry->d_name;
-        int process = 0, count = 0, end = 0;
-        if (name.starts_with(prefix) &&
-            std::sscanf(entry->d_name + prefix.size(), "%d.%d%n", &process, &count, &end) == 2 &&
-            prefix.size() + end == name.size() && kill(process, 0) && errno == ESRCH)
+    while (const dirent* entry = entries ? readdir(entries.get()) : nullptr)
+        if (isAbandoned(entry->d_name, temporaryPrefix(place)))
             unlinkat(place.directory.get(), entry->d_name, 0);
-    }
 }
 
 /// Without this, a power failure could bring the old file back.
@@ -181,10 +175,8 @@ std::string readAll(const Descriptor& file, const std::string& path) {
 /// one step.
 bool writeWhole(const Place& place, std::string_view text, mode_t mode, Owner owner,
                 int (*put)(int, const char*, int, const char*)) {
-    static std::atomic<unsigned> count = 0;
     const int directory = place.directory.get();
-    const std::string temporary =
-        temporaryPrefix(place) + std::to_string(getpid()) + "." + std::to_string(count++);
+    const std::string temporary = unfinishedName(temporaryPrefix(place));
     removeRemains(place);
     unlinkat(directory, temporary.c_str(), 0);  // left by a process of the same number
     const Descriptor file(openat(directory, temporary.c_str(),
@@ -203,7 +195,52 @@ bool writeWhole(const Place& place, std::string_view text, mode_t mode, Owner ow
     return done;
 }
 
+Descriptor openDir(const Place& place) {
+    return Descriptor(openat(place.directory.get(), place.name.c_str(),
+                             O_RDONLY | O_DIRECTORY | O_CLOEXEC | place.nofollow));
+}
+
+/// Gives a folder of root's away. One of somebody else's stays his, whoever names it: it may hold
+/// his keys.
+bool give(const Descriptor& directory, const std::optional<Owner>& owner) {
+    struct stat status;
+    if (!owner || geteuid() != 0) return true;
+    return fstat(directory.get(), &status) == 0 &&
+           (status.st_uid != 0 ||
+            doneOrImpossible(fchown(directory.get(), owner->uid, owner->gid)));
+}
+
+/// False, and errno: there is one already, or it cannot be made.
+bool makeDir(const Place& place, mode_t mode, const std::optional<Owner>& owner) {
+    if (!place.directory || mkdirat(place.directory.get(), place.name.c_str(), mode)) return false;
+    syncFolder(place);
+    const Descriptor directory = openDir(place);
+    // What root makes is for others, too, whatever the shell that started this process takes away.
+    return directory && (geteuid() != 0 || doneOrImpossible(fchmod(directory.get(), mode))) &&
+           give(directory, owner);
+}
+
+/// A folder that is there already. Root's own inside one of the owner's was made for the owner.
+bool adoptDir(const Place& place, const std::optional<Owner>& owner) {
+    struct stat parent;
+    const Descriptor directory = openDir(place);
+    if (!directory || fstat(place.directory.get(), &parent)) return false;
+    return !owner || parent.st_uid != owner->uid || give(directory, owner);
+}
+
 }  // namespace
+
+std::string unfinishedName(const std::string& prefix) {
+    static std::atomic<unsigned> count = 0;
+    return prefix + std::to_string(getpid()) + "." + std::to_string(count++);
+}
+
+bool isAbandoned(const std::string& name, const std::string& prefix) {
+    int process = 0, count = 0, end = 0;
+    return name.starts_with(prefix) &&
+           std::sscanf(name.c_str() + prefix.size(), "%d.%d%n", &process, &count, &end) == 2 &&
+           prefix.size() + end == name.size() && kill(process, 0) && errno == ESRCH;
+}
 
 std::optional<Owner> treeOwner(const std::string& path) {
     std::optional<Owner> owner;
@@ -265,22 +302,11 @@ bool createFile(const std::string& path, std::string_view text, mode_t mode,
 
 bool ensureDir(const std::string& path, mode_t mode, std::optional<Owner> owner) {
     const Place place = find(path, owner);
-    if (!place.directory) return false;
-    if (mkdirat(place.directory.get(), place.name.c_str(), mode) == 0)
-        syncFolder(place);
-    else if (errno != EEXIST)
-        return false;
-    const Descriptor directory(openat(place.directory.get(), place.name.c_str(),
-                                      O_RDONLY | O_DIRECTORY | O_CLOEXEC | place.nofollow));
-    return directory &&
-           (!owner || doneOrImpossible(fchown(directory.get(), owner->uid, owner->gid)));
+    return makeDir(place, mode, owner) || (errno == EEXIST && adoptDir(place, owner));
 }
 
 bool createDir(const std::string& path, mode_t mode, std::optional<Owner> owner) {
-    const Place place = find(path, owner);
-    if (!place.directory || mkdirat(place.directory.get(), place.name.c_str(), mode)) return false;
-    syncFolder(place);
-    return ensureDir(path, mode, owner);
+    return makeDir(find(path, owner), mode, owner);
 }
 
 bool renameEntry(const std::string& from, const std::string& to, std::optional<Owner> owner) {

@@ -50,8 +50,8 @@ KVR_API void replaceFile(const std::string& path, std::string_view text,
 KVR_API bool createFile(const std::string& path, std::string_view text, mode_t mode,
                         std::optional<Owner> owner = {});
 
-/// Makes one directory when it is missing, and gives it to its owner either way, if this process
-/// can. False: it is not there.
+/// Makes one directory when it is missing, for its owner if this process can. One that is there
+/// stays whose it is, unless it is root's inside one of the owner's. False: it is not there.
 KVR_API bool ensureDir(const std::string& path, mode_t mode, std::optional<Owner> owner = {});
 
 /// Makes one new directory. False, and errno: there is one already (EEXIST), or it cannot be made.
@@ -67,6 +67,11 @@ KVR_API bool removeEntry(const std::string& path, std::optional<Owner> owner = {
 /// Gives an existing regular file to its owner, and takes away the rights that `allowed` does not
 /// have.
 KVR_API bool giveFile(const std::string& path, Owner owner, mode_t allowed = 07777);
+
+/// A new name for something that this process has not finished, which begins with the prefix.
+KVR_API std::string unfinishedName(const std::string& prefix);
+/// Whether it is such a name, and its process has ended: nobody will finish that.
+KVR_API bool isAbandoned(const std::string& name, const std::string& prefix);
 
 /// Opens a file in a tree that may belong to `owner`; as open(2), -1 and errno on failure.
 KVR_API int openFile(const std::string& path, int flags, mode_t mode,
