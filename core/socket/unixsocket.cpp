@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdint>
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <stdexcept>
@@ -42,23 +43,35 @@ std::string freshPath() {
     return path;
 }
 
+/// Makes room for a socket. False: there is something that this process cannot take away.
+bool clear(const std::string& path) {
+    if (unlink(path.c_str()) == 0 || errno == ENOENT) return true;
+    if (errno != EISDIR || geteuid() != 0) return false;
+    // Somebody's folder, perhaps with something in it, goes to a name beside its own.
+    std::string aside = path + ".XXXXXX";
+    if (mkdtemp(aside.data()) && std::rename(path.c_str(), aside.c_str()) != 0)
+        rmdir(aside.c_str());
+    return true;
+}
+
 bool trusted(uid_t user) {
     return user == 0 || user == geteuid();
 }
 
 }  // namespace
 
-UnixSocket::UnixSocket(const std::string& path) : path_(path.empty() ? freshPath() : path) {
+UnixSocket::UnixSocket(const std::string& path) {
     fd_ = socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
     if (fd_ < 0) throw std::runtime_error("failed to create socket");
     const int on = 1;  // from the first datagram on, the system tells who sent it
     setsockopt(fd_, SOL_SOCKET, SO_PASSCRED, &on, sizeof on);
     sockaddr_un address;
-    const auto bindToPath = [&] {
-        unlink(path_.c_str());
-        return bind(fd_, generic(address), sizeof address) == 0;
-    };
-    if (!setPath(address, path_) || !bindToPath()) {
+    // Folders such as /tmp are everybody's: somebody may be quicker, and that over and over.
+    for (int tries = 0;; ++tries) {
+        path_ = path.empty() ? freshPath() : path;
+        const bool possible = setPath(address, path_) && clear(path_);
+        if (possible && bind(fd_, generic(address), sizeof address) == 0) break;
+        if (possible && errno == EADDRINUSE && tries < 1000) continue;
         close(fd_);
         throw std::runtime_error("Failed to bind socket to " + path_);
     }

@@ -1,10 +1,13 @@
 #include "core/socket/unixsocket.h"
 
 #include <gmock/gmock.h>
+#include <sys/socket.h>
+#include <sys/un.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <chrono>
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <future>
@@ -156,6 +159,33 @@ TEST_F(UnixSocketTest, RemovesItsPathOnlyWhileItIsItsOwn) {
     EXPECT_TRUE(fs::is_socket(fixedPath));
     second.reset();
     EXPECT_FALSE(fs::exists(fixedPath));
+}
+
+TEST_F(UnixSocketTest, GetsItsPathWhateverOthersDoThere) {
+    if (geteuid() != 0) GTEST_SKIP() << "needs root to become somebody else";
+    fs::create_directories(fixedPath + "/full");
+    EXPECT_NO_THROW(UnixSocket{fixedPath});
+    std::string aside;
+    for (const auto& entry : fs::directory_iterator(fs::path(fixedPath).parent_path()))
+        if (entry.path().string().starts_with(fixedPath)) aside = entry.path();
+    EXPECT_TRUE(fs::exists(aside + "/full"));
+    fs::remove_all(aside);
+
+    const pid_t other = fork();
+    if (other == 0) {
+        if (setuid(nobody)) _exit(1);
+        sockaddr_un address{AF_UNIX, {}};
+        fixedPath.copy(address.sun_path, sizeof address.sun_path - 1);
+        for (;;) {
+            const int file = socket(AF_UNIX, SOCK_DGRAM, 0);
+            while (bind(file, reinterpret_cast<sockaddr*>(&address), sizeof address)) continue;
+            close(file);
+        }
+    }
+    for (int i = 0; i < 1000; ++i) EXPECT_NO_THROW(UnixSocket{fixedPath});
+    kill(other, SIGKILL);
+    waitpid(other, nullptr, 0);
+    fs::remove(fixedPath);
 }
 
 TEST_F(UnixSocketTest, WaitsNoLongerThanAskedFor) {
