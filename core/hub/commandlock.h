@@ -6,12 +6,11 @@
 // Programs that only know the semaphore are respected, but nobody replaces them when they die.
 #pragma once
 
-#include <semaphore.h>
-
 #include <atomic>
 #include <chrono>
 
 #include "common/api.h"
+#include "core/hub/commandsemaphore.h"
 
 class KVR_API CommandLock {
 public:
@@ -35,7 +34,7 @@ public:
 private:
     bool acquireMarked();
 
-    sem_t* const semaphore_;
+    CommandSemaphore semaphore_;
     const int mark_;               // the file; -1: there is none
     std::atomic<int> holder_ = 0;  // a thread, 0 or, while that changes, -1
 };

@@ -1,4 +1,5 @@
 // One command at a time, in all programs of the machine, whatever becomes of them.
+#include <semaphore.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
 
@@ -19,6 +20,10 @@ public:
     Semaphore() : semaphore_(sem_open("/kvr_sem", 0)) {}
     ~Semaphore() { sem_close(semaphore_); }
     bool take() { return sem_trywait(semaphore_) == 0; }
+    bool waitToTake(std::chrono::seconds limit) {
+        const timespec end{std::time(nullptr) + limit.count(), 0};
+        return sem_timedwait(semaphore_, &end) == 0;
+    }
     void give() { sem_post(semaphore_); }
     int value() const {
         int value = -1;
@@ -95,6 +100,40 @@ TEST_F(HubTest, LockRespectsThoseWhoOnlyKnowTheSemaphore) {
     EXPECT_TRUE(CommandLock::releaseAtExit());
     EXPECT_FALSE(CommandLock::releaseAtExit());
     EXPECT_EQ(semaphore.value(), 1);
+}
+
+TEST_F(HubTest, LockOutlivesThoseWhoCutItOff) {
+    CommandLock lock;
+    constexpr char file[] = "/dev/shm/sem.kvr_sem";
+    for (const off_t size : {0, 3, 8}) {
+        EXPECT_EQ(truncate(file, size), 0);
+        EXPECT_TRUE(lock.tryAcquire());
+        EXPECT_FALSE(Semaphore().take());
+        EXPECT_EQ(truncate(file, size), 0);
+        EXPECT_TRUE(lock.release());
+    }
+    const pid_t other = fork();
+    if (other == 0) {
+        if (setuid(ivan + 1)) _exit(1);
+        while (truncate(file, 0) == 0) continue;
+        _exit(2);
+    }
+    for (int i = 0; i < 100'000; ++i)
+        if (lock.tryAcquire()) lock.release();
+    EXPECT_EQ(waitpid(other, nullptr, WNOHANG), 0);
+    kill(other, SIGKILL);
+    waitpid(other, nullptr, 0);
+
+    EXPECT_TRUE(lock.tryAcquire());
+    Semaphore semaphore;
+    EXPECT_FALSE(semaphore.take());
+    std::thread holder([&] {
+        std::this_thread::sleep_for(20ms);
+        lock.release();
+    });
+    EXPECT_TRUE(semaphore.waitToTake(5s)) << "nobody woke it up";
+    holder.join();
+    semaphore.give();
 }
 
 TEST_F(HubTest, ThreadsWaitForEachOtherButNobodyForHimself) {
