@@ -5,6 +5,7 @@
 #include <set>
 
 #include "core/certs/parsedstore.h"
+#include "core/certs/revocationlists.h"
 #include "core/log/log.h"
 #include "k4proto/certificates/p7b.h"
 
@@ -60,6 +61,16 @@ Authorities findPath(const crypto::x509Cert& certificate, const Authorities& aut
     return {};
 }
 
+/// The first on the way up that the next one has revoked; null when there is none.
+std::shared_ptr<const Authority> findRevoked(const Authorities& path,
+                                             const Authorities& authorities) {
+    const auto found = std::ranges::adjacent_find(path, [&](const auto& each, const auto& issuer) {
+        const crypto::x509Cert& certificate = each->certificate();
+        return isRevoked(certificate, findLists(certificate, &issuer->certificate(), authorities));
+    });
+    return found == path.end() ? nullptr : *found;
+}
+
 }  // namespace
 
 Authority::Authority(const SecContainer& entry) : bytes(entry.begin(), entry.end()) {
@@ -86,8 +97,14 @@ Authorities findIssuers(const crypto::x509Cert& certificate, const Authorities& 
     Authorities valid;
     std::ranges::copy_if(authorities, std::back_inserter(valid),
                          [](const auto& each) { return isValidNow(*each); });
-    const auto path = findPath(certificate, valid);
-    return path.empty() ? findPath(certificate, authorities) : path;
+    const auto shortest = findPath(certificate, valid);
+    if (shortest.empty()) return findPath(certificate, authorities);
+    for (auto path = shortest; !path.empty(); path = findPath(certificate, valid)) {
+        const auto revoked = findRevoked(path, authorities);
+        if (!revoked) return path;
+        std::erase(valid, revoked);
+    }
+    return shortest;
 }
 
 }  // namespace kvr

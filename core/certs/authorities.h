@@ -29,7 +29,8 @@ using Authorities = std::vector<std::shared_ptr<const Authority>>;
 std::optional<Authorities> storedAuthorities();
 
 /// The certificate's own issuer, the issuer's issuer and so on, up to a root; empty when there is
-/// no such way. One on which all are valid now goes first, then the shortest.
+/// no such way. Best is one on which all are valid now and nobody is revoked, as authorities get
+/// new certificates for their keys; then one on which all are valid, then the shortest.
 Authorities findIssuers(const crypto::x509Cert& certificate, const Authorities& authorities);
 
 }  // namespace kvr

@@ -3,6 +3,7 @@
 #include <openssl/x509v3.h>
 
 #include <algorithm>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string_view>
@@ -29,6 +30,10 @@ SecContainer findOwn(const SecContainer& bundle, CertStorage::CertType kind) {
     }
     return bundle;
 }
+
+/// Anybody can make a list, and all programs that show lists keep it in memory. This one has some
+/// 100,000 entries.
+constexpr std::size_t longestOfStrangers = 4 << 20;
 
 bool isCertificate(const SecContainer& data) {
     return crypto::x509Cert().load(toVector(data));
@@ -102,6 +107,17 @@ int CertChain::storeCertificate(CertStorage& store, const SecContainer& data) {
 int CertChain::storeAuthorities(CertStorage& store, const SecContainer& data) {
     const auto certificates = readCertificates(toVector(data));
     if (certificates.empty()) return result::unknownError;
+    // Bundles may be long, and so may be the store: it is read once.
+    std::map<std::vector<char>, int> known;
+    std::list<int> indexes;
+    store.List(indexes);
+    for (const int index : indexes) {
+        SecContainer entry;
+        if (store.getContainer(entry, index) != 0) continue;
+        const auto stored = readCertificates(toVector(entry));
+        if (stored.size() == 1) known.try_emplace(stored.front()->getDer(), index);
+    }
+
     int result = -1;
     std::optional<int> failure;
     for (const auto& certificate : certificates) {
@@ -114,9 +130,9 @@ int CertChain::storeAuthorities(CertStorage& store, const SecContainer& data) {
         }
         crypto::p7b bundle;
         if (!bundle.load({certificate})) continue;
-        const auto entry = toContainer(bundle.getBinary());
-        result = store.Find(entry);
-        if (result < 0) result = store.Add(entry);
+        int& index = known.try_emplace(certificate->getDer(), -1).first->second;
+        if (index < 0) index = store.Add(toContainer(bundle.getBinary()));
+        result = index;
         if (result < 0 && !failure) failure = result;
     }
     return failure.value_or(result);
@@ -125,7 +141,9 @@ int CertChain::storeAuthorities(CertStorage& store, const SecContainer& data) {
 int CertChain::storeCrl(CertStorage& store, const SecContainer& data) {
     const auto authorities = storedAuthorities().value_or(Authorities());
     const RevocationList offered(data);
-    if (findOrigin(offered, authorities) == Origin::Forged) return result::invalidCrl;
+    const auto origin = findOrigin(offered, authorities);
+    if (origin == Origin::Forged) return result::invalidCrl;
+    if (origin == Origin::Unknown && data.size() > longestOfStrangers) return result::invalidCrl;
 
     const int index = store.Find(offered.viewer);
     if (index < 0) return store.Add(data);

@@ -71,7 +71,7 @@ SecContainer CertProcessor::getCrlForCurrentRoot(const SecContainer& root, bool 
     const auto days = onlyValid ? std::optional(allowedDays()) : std::nullopt;
     const auto lists = findLists(last, issuer, rootList_, days);
     const std::string name = CertProps(last).issuer.commonName;
-    if (lists.empty()) {
+    if (lists.empty() || !lists.front()->tellsAll) {
         log::debug("CertProcessor::%s: CRLs issued by \"%s\" not found") % __func__ % name;
         return {};
     }

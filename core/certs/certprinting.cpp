@@ -1,5 +1,6 @@
 // How the processor shows certificates on terminals.
 
+#include "common/text.h"
 #include "core/certs/certprocessor.h"
 #include "core/certs/encoding.h"
 #include "core/log/log.h"
@@ -16,7 +17,7 @@ std::string describe(const std::string& title, const CertProps& properties,
                      const std::string& validity) {
     using messages::Text;
     const auto line = [](const std::string& label, const std::string& value) {
-        return "  " + label + ": " + value + "\n";
+        return "  " + label + ": " + printable(value) + "\n";
     };
     return title + "\n" + line(messages::request_common_name(""), properties.subject.commonName) +
            line(messages::request_org_name(), properties.subject.organization) + validity +

@@ -1,8 +1,6 @@
 #include "core/certs/certstorage.h"
 
-#include <unistd.h>
-
-#include <atomic>
+#include <cerrno>
 #include <filesystem>
 #include <optional>
 #include <string_view>
@@ -76,6 +74,19 @@ std::vector<char> comparable(const SecContainer& object) {
     return {};
 }
 
+/// Removes an entry's folder with its files, and with the copies of them that killed writers left.
+/// False, and errno, when that fails.
+bool removeFolder(const std::string& folder) {
+    const auto owner = safefile::treeOwner(folder + "/");
+    std::error_code error;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end;
+         entry.increment(error))
+        if (!safefile::removeEntry(entry->path(), owner)) return false;
+    return safefile::removeEntry(folder, owner);
+}
+
+constexpr char unfinished[] = ".new.";  // begins the names of entries that nobody may see yet
+
 /// A folder with one subfolder for each entry, "0000" to "03e7", which holds the files "cert" and
 /// "meta".
 class CertStorageFS final : public CertStorage {
@@ -101,6 +112,7 @@ private:
     std::string entry(int index) const { return folder_ + "/" + indexToString(index); }
     bool hasFolder() const;
     bool hasEntry(int index) const;
+    void removeRemains() const;
     int place(const std::string& prepared);
 
     std::string folder_;
@@ -125,21 +137,25 @@ bool CertStorageFS::hasEntry(int index) const {
 
 int CertStorageFS::Add(const SecContainer& object) {
     if (!hasFolder()) return kvr::result::unknownError;
+    removeRemains();
     // Others see the entry once it is whole.
-    static std::atomic<unsigned> count = 0;
-    const std::string prepared =
-        folder_ + "/.new." + std::to_string(getpid()) + "." + std::to_string(count++);
-    const auto owner = safefile::treeOwner(prepared);
+    const std::string prepared = folder_ + "/" + safefile::unfinishedName(unfinished);
     int index = -14;
-    if (!safefile::ensureDir(prepared, 0755, owner))
+    if (!safefile::createDir(prepared, 0755, safefile::treeOwner(prepared)))
         log::debug("cant create %s") % prepared;
     else if (write(prepared + "/cert", object))
         index = place(prepared);
-    if (index < 0) {
-        safefile::removeEntry(prepared + "/cert", owner);
-        safefile::removeEntry(prepared, owner);
-    }
+    if (index < 0) removeFolder(prepared);
     return index;
+}
+
+/// Removes what killed writers left.
+void CertStorageFS::removeRemains() const {
+    std::error_code error;
+    for (fs::directory_iterator entry(folder_, error), end; !error && entry != end;
+         entry.increment(error))
+        if (safefile::isAbandoned(entry->path().filename(), unfinished))
+            removeFolder(entry->path());
 }
 
 /// Gives a finished entry the lowest free index.
@@ -162,11 +178,7 @@ int CertStorageFS::Replace(int index, const SecContainer& object) {
 
 int CertStorageFS::Del(int index) {
     if (!hasEntry(index)) return kvr::result::entryNotFound;
-    const std::string path = entry(index);
-    const auto owner = safefile::treeOwner(path + "/");
-    if (!safefile::removeEntry(path + "/cert", owner) && errno != ENOENT) return -errno;
-    safefile::removeEntry(path + "/meta", owner);
-    return safefile::removeEntry(path, owner) ? 0 : -errno;
+    return removeFolder(entry(index)) ? 0 : -errno;
 }
 
 int CertStorageFS::List(std::list<int>& out) {

@@ -138,7 +138,7 @@ CertProcessor::Revocation CertProcessor::findRevocation(const SecContainer& cert
         const bool isNeeded = (isItself && needed == ListNeeded::Always) ||
                               (!isRoot && !subject->getCRLDistributionPoints().empty());
         if (isNeeded && result.lists == 0)
-            result.lists = lists.empty()
+            result.lists = lists.empty() || !lists.front()->tellsAll
                                ? kvr::result::crlNotFound
                                : checkDates(lists.front()->properties,
                                             generalSettings().crl_allowed_expiration_days);

@@ -3,7 +3,6 @@
 #include <strings.h>
 
 #include <algorithm>
-#include <filesystem>
 #include <memory>
 #include <stdexcept>
 #include <string_view>
@@ -15,8 +14,10 @@
 #include "core/log/log.h"
 #include "core/messages/download.h"
 #include "core/messages/result.h"
+#include "core/users/rights.h"
 #include "core/users/safefile.h"
 
+using namespace std::chrono_literals;
 namespace http = easy_net::http;
 namespace messages = kvr::messages;
 
@@ -74,9 +75,7 @@ bool CrlManager::importUserCrl(const std::string& path, const std::string& user)
     };
     std::string crl;
     try {
-        // Links are resolved first: from there on nobody can lead this process astray.
-        const std::string file = std::filesystem::canonical(path);
-        crl = safefile::readRegularFile(file, safefile::treeOwner(file));
+        crl = kvr::asUser(user, [&] { return safefile::readRegularFile(path); });
     } catch (const std::exception&) {
         return refuse(messages::crl_import_unreadable);
     }
@@ -108,20 +107,24 @@ void CrlManager::saveCrl(const std::string& url, const std::string& crl) {
     deleteSuperseded(*lists, index, viewer, point);
 }
 
-std::list<std::string> CrlManager::updateCrls(
-    const Urls& urls, const std::function<void(const std::string& url)>& next) {
+std::list<std::string> CrlManager::updateCrls(const Urls& urls, std::mutex& changes,
+                                              std::chrono::milliseconds limit) {
+    using namespace std::chrono;
+    const auto end = steady_clock::now() + limit;
     std::list<std::string> failures;
-    const HttpClient client;
     for (const std::string& url : urls) {
         const std::string shown = http::withoutCredentials(url);
         if (isForeign(url)) {
             kvr::log::debug("Skip the distribution point <%s>") % shown;
             continue;
         }
-        if (next) next(shown);
         try {
-            const auto response = client.perform(http::Request("GET", http::Url(url), ""));
+            const auto left = duration_cast<milliseconds>(end - steady_clock::now());
+            if (left <= 0ms) throw std::runtime_error(messages::connecting_failed());
+            const auto response = HttpClient(std::min<milliseconds>(left, 5min))
+                                      .perform(http::Request("GET", http::Url(url), ""));
             if (!response.isOk()) throw std::runtime_error(refusal(response));
+            const std::lock_guard turn(changes);
             saveCrl(url, response.content);
             kvr::log::info(messages::crl_downloaded()) % shown %
                 view(response.content).getLaconicIssuer();

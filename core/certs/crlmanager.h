@@ -4,9 +4,10 @@
 // them and fetches revocation lists, one request at a time.
 #pragma once
 
-#include <functional>
+#include <chrono>
 #include <list>
 #include <map>
+#include <mutex>
 #include <string>
 
 #include "common/api.h"
@@ -23,7 +24,7 @@ public:
 
     // The distribution points, sorted and without duplicates
 
-    /// Those that stored certificates name.
+    /// Those that stored certificates name: the machine's authorities, and the users' own.
     static Urls loadCertCdps(const std::list<std::string>& users);
     /// Those that administrators added.
     static Urls loadUserCdps();
@@ -39,16 +40,16 @@ public:
 
     // Revocation lists
 
-    /// Also one that is out of date.
+    /// Also one that is out of date. The file is read with the user's rights.
     bool importUserCrl(const std::string& path, const std::string& user) const;
     /// Stores the list that a point has. Throws std::runtime_error with the reason when it is of no
     /// use.
     void saveCrl(const std::string& url, const std::string& crl);
-    /// Downloads the lists of all points, which may take long: `next` hears of each, without its
-    /// credentials, before it is asked. Answers one text for each that failed; what was stored
-    /// before stays then.
-    std::list<std::string> updateCrls(const Urls& urls,
-                                      const std::function<void(const std::string& url)>& next = {});
+    /// Downloads the lists of all points, which may take long. Only while one is stored `changes`
+    /// is held: threads that change the machine's stores take turns. Answers one text for each that
+    /// failed, or was not reached within the limit; what was stored before stays then.
+    std::list<std::string> updateCrls(const Urls& urls, std::mutex& changes,
+                                      std::chrono::milliseconds limit = std::chrono::hours(24));
 
 private:
     int store(const std::string& crl) const;

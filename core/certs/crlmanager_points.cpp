@@ -41,6 +41,21 @@ std::string* find(Points& points, int position) {
     return exists ? &points[static_cast<std::size_t>(position) - 1] : nullptr;
 }
 
+/// Of all certificates in a store, which may be null.
+std::set<std::string> pointsIn(CertStorage* opened) {
+    const std::unique_ptr<CertStorage> store(opened);
+    std::list<int> indexes;
+    if (store) store->List(indexes);
+    std::set<std::string> urls;
+    for (const int index : indexes) {
+        SecContainer object;
+        if (store->getContainer(object, index) == 0)
+            urls.merge(CertificateViewer(object.data(), static_cast<unsigned>(object.size()))
+                           .getCrlDistributionPoints());
+    }
+    return urls;
+}
+
 template <typename Key>
 bool modify(const std::map<Key, std::string>& changes) {
     Points before = load(), points = before;
@@ -55,20 +70,10 @@ bool modify(const std::map<Key, std::string>& changes) {
 }  // namespace
 
 CrlManager::Urls CrlManager::loadCertCdps(const std::list<std::string>& users) {
-    std::set<std::string> urls;
+    std::set<std::string> urls = pointsIn(CertStorage::Open(std::string(), CertStorage::CaCerts));
     for (const std::string& user : users)
-        for (const auto type :
-             {CertStorage::CaCerts, CertStorage::ServerCerts, CertStorage::UserCerts}) {
-            const std::unique_ptr<CertStorage> store(CertStorage::Open(user, type));
-            std::list<int> indexes;
-            if (store) store->List(indexes);
-            for (const int index : indexes) {
-                SecContainer object;
-                if (store->getContainer(object, index) != 0) continue;
-                urls.merge(CertificateViewer(object.data(), static_cast<unsigned>(object.size()))
-                               .getCrlDistributionPoints());
-            }
-        }
+        for (const auto type : {CertStorage::ServerCerts, CertStorage::UserCerts})
+            urls.merge(pointsIn(CertStorage::Open(user, type)));
     return {urls.begin(), urls.end()};
 }
 

@@ -4,7 +4,8 @@
 
 #include <algorithm>
 #include <functional>
-#include <utility>
+#include <initializer_list>
+#include <tuple>
 
 #include "core/log/log.h"
 #include "core/messages/codes.h"
@@ -26,12 +27,48 @@ UserInterface::CertProps describe(const CrlViewer& viewer) {
     return properties;
 }
 
+/// `entry` is a list or one of its entries, whose extensions `at` and `next` give.
+template <typename Entry>
+bool knowsCritical(const Entry* entry, int (*next)(const Entry*, int, int),
+                   X509_EXTENSION* (*at)(const Entry*, int), std::initializer_list<int> known) {
+    for (int i = next(entry, 1, -1); i >= 0; i = next(entry, 1, i))
+        if (std::ranges::count(known, OBJ_obj2nid(X509_EXTENSION_get_object(at(entry, i)))) == 0)
+            return false;
+    return true;
+}
+
+using PartOfList = osslwrap::Owned<ISSUING_DIST_POINT, ISSUING_DIST_POINT_free>;
+
+/// Null: the list is about all certificates of its issuer.
+PartOfList partOf(const CrlViewer& viewer) {
+    return PartOfList(static_cast<ISSUING_DIST_POINT*>(
+        X509_CRL_get_ext_d2i(viewer.record(), NID_issuing_distribution_point, nullptr, nullptr)));
+}
+
+bool isComplete(const CrlViewer& viewer) {
+    if (!viewer.isValid()) return false;
+    if (const auto part = partOf(viewer); part && part->onlysomereasons) return false;
+    if (!knowsCritical<X509_CRL>(viewer.record(), X509_CRL_get_ext_by_critical, X509_CRL_get_ext,
+                                 {NID_issuing_distribution_point, NID_authority_key_identifier,
+                                  NID_crl_number, NID_delta_crl}))
+        return false;
+    const auto* entries = X509_CRL_get_REVOKED(viewer.record());
+    for (int i = 0; i < sk_X509_REVOKED_num(entries); ++i)
+        if (!knowsCritical<X509_REVOKED>(
+                sk_X509_REVOKED_value(entries, i), X509_REVOKED_get_ext_by_critical,
+                X509_REVOKED_get_ext,
+                {NID_certificate_issuer, NID_crl_reason, NID_invalidity_date}))
+            return false;
+    return true;
+}
+
 }  // namespace
 
 RevocationList::RevocationList(const SecContainer& content)
     : bytes(content),
       viewer(bytes.data(), static_cast<unsigned>(bytes.size())),
-      properties(describe(viewer)) {}
+      properties(describe(viewer)),
+      tellsAll(isComplete(viewer)) {}
 
 bool RevocationList::isSignedBy(const crypto::x509Cert& authority) const {
     if (!viewer.isValid()) return false;
@@ -47,9 +84,7 @@ bool RevocationList::isSignedBy(const crypto::x509Cert& authority) const {
 }
 
 bool RevocationList::covers(const crypto::x509Cert& certificate) const {
-    const osslwrap::Owned<ISSUING_DIST_POINT, ISSUING_DIST_POINT_free> part(
-        static_cast<ISSUING_DIST_POINT*>(X509_CRL_get_ext_d2i(
-            viewer.record(), NID_issuing_distribution_point, nullptr, nullptr)));
+    const auto part = partOf(viewer);
     if (!part) return true;
     const bool isCA = certificate.isCA();
     return part->onlyattr <= 0 && !(isCA && part->onlyuser > 0) && !(!isCA && part->onlyCA > 0);
@@ -112,7 +147,8 @@ RevocationLists findLists(const crypto::x509Cert& certificate, const crypto::x50
             lists.push_back(list);
     std::ranges::reverse(lists);  // of two with the same date, the one stored last goes first
     std::ranges::stable_sort(lists, std::greater(), [&](const auto& list) {
-        return std::pair(issuer && list->isSignedBy(*issuer), list->properties.validFrom);
+        return std::tuple(list->tellsAll, issuer && list->isSignedBy(*issuer),
+                          list->properties.validFrom);
     });
     return lists;
 }

@@ -21,6 +21,9 @@ public:
     const SecContainer bytes;
     const CrlViewer viewer;  // without a list when the bytes are none
     const UserInterface::CertProps properties;
+    /// Whoever is not in it is not revoked. A list of some reasons only, or one that marks as
+    /// critical what nobody here knows, revokes those that it names and clears nobody.
+    const bool tellsAll;
 
     const X509_NAME* issuer() const { return X509_CRL_get_issuer(viewer.record()); }
     /// Remembers the answer: verifying a long list takes long.
@@ -46,9 +49,10 @@ enum class Origin {
 };
 Origin findOrigin(const RevocationList& list, const Authorities& authorities);
 
-/// The lists that speak for a certificate, newest first: those that its issuer's key signed, then
-/// those that another key of the same authority did. The issuer is null when it is unknown. With a
-/// number of days, only lists whose dates are right count.
+/// The lists that speak for a certificate: first those that tell all, of these those that its
+/// issuer's key signed before those of the same authority's other keys, and the newest first. The
+/// issuer is null when it is unknown. With a number of days, only lists whose dates are right
+/// count.
 using RevocationLists = std::vector<std::shared_ptr<const RevocationList>>;
 RevocationLists findLists(const crypto::x509Cert& certificate, const crypto::x509Cert* issuer,
                           const Authorities& authorities,

@@ -62,7 +62,7 @@ void openTunnel(const Connection& connection, k4proto::ConnectionParams params,
 
 }  // namespace
 
-HttpClient::HttpClient() {
+HttpClient::HttpClient(std::chrono::milliseconds limit) : limit_(limit) {
     ProxySettings settings;
     settings.loadConfig();
     ProxySettingsData data = settings.getData();
@@ -87,9 +87,10 @@ bool HttpClient::relays(const Request& request) const {
 }
 
 Connection HttpClient::makeConnection(const Request& request) const {
-    if (!proxy_.useProxy) return {Address(request.getHost(), request.getPort()), mode(request)};
+    if (!proxy_.useProxy)
+        return {Address(request.getHost(), request.getPort()), mode(request), limit_};
     Connection connection(Address(proxy_.proxyIp, static_cast<unsigned short>(proxy_.proxyPort)),
-                          Connection::Plain);
+                          Connection::Plain, limit_);
     if (relays(request)) return connection;
     openTunnel(connection, proxy_, request);
     if (request.scheme == "https") connection.secure(request.getHost());

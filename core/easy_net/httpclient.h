@@ -1,6 +1,8 @@
 // Fetches what HTTP servers offer, through the machine's proxy if it has one.
 #pragma once
 
+#include <chrono>
+
 #include "common/api.h"
 #include "core/easy_net/connection.h"
 #include "core/easy_net/message.h"
@@ -8,8 +10,9 @@
 
 class KVR_API HttpClient {
 public:
-    /// Reads the proxy settings; later changes count for the next client.
-    HttpClient();
+    /// Reads the proxy settings; later changes count for the next client. No request takes longer
+    /// than the limit.
+    explicit HttpClient(std::chrono::milliseconds limit = std::chrono::minutes(5));
 
     /// Answers whatever the status. Throws std::exception with a text for users when there is no
     /// answer.
@@ -21,5 +24,6 @@ private:
     /// Proxies take requests for plain HTTP as they are, and open tunnels for everything else.
     bool relays(const easy_net::http::Request& request) const;
 
+    const std::chrono::milliseconds limit_;
     k4proto::ConnectionParams proxy_;
 };

@@ -119,7 +119,11 @@ TEST_F(CertChainTest, RevocationListsOfOthersAreRefused) {
                     root.revocationList({1}, {}, {{NID_delta_crl, "critical,DER:020101"}})),
               kvr::result::invalidCrl);
     EXPECT_EQ(store(CertStorage::Crls, "a login page"), kvr::result::invalidCrl);
-    // Whose authority is unknown, nobody can tell.
+    // Whose authority is unknown, nobody can tell. A list of that kind must not be long.
+    const std::string comment(5 << 20, 'x');
+    EXPECT_EQ(store(CertStorage::Crls,
+                    Authority("Long").revocationList({}, {}, {{NID_netscape_comment, comment}})),
+              kvr::result::invalidCrl);
     EXPECT_EQ(store(CertStorage::Crls, Authority("Stranger").revocationList({}, {-2 * day, -day})),
               0);
 }

@@ -166,6 +166,46 @@ TEST_F(CertProcessorTest, AuthoritiesCanBeRevokedToo) {
     EXPECT_EQ(authorities.Verify(9), kvr::result::certificateStoreError);
 }
 
+TEST_F(CertProcessorTest, AnAuthorityWithANewCertificateIsNotRevoked) {
+    const Authority reissued = middle.renewed({}, &root),
+                    old = middle.renewed({-9 * day, -1}, &root);
+    const std::string user = middle.issue("Ann", 1);
+    for (const bool revokedFirst : {true, false}) {
+        for (const auto type : {CertStorage::CaCerts, CertStorage::Crls})
+            for (int index = 0; index < 3; ++index) open(type)->Del(index);
+        trust(revokedFirst ? middle : reissued);
+        trust(revokedFirst ? reissued : middle);
+        trust(root);
+        put(CertStorage::Crls, middle.revocationList({}));
+        const int list = put(CertStorage::Crls, root.revocationList({middle.serial()}));
+        EXPECT_EQ(verify(user), 0);
+        open(CertStorage::Crls)
+            ->Replace(list, bytes(root.revocationList({middle.serial(), reissued.serial()})));
+        EXPECT_EQ(verify(user), kvr::result::authorityRevoked);
+    }
+    // One that is out of date helps nobody.
+    open(CertStorage::CaCerts)->Replace(0, bytes(old.certificate()));
+    EXPECT_EQ(verify(user), kvr::result::authorityRevoked);
+}
+
+TEST_F(CertProcessorTest, AListThatDoesNotTellAllClearsNobody) {
+    trust(root);
+    for (const auto& [extension, value] :
+         {std::pair(NID_issuing_distribution_point, "critical,onlysomereasons:keyCompromise"),
+          {NID_netscape_comment, "critical,nobody here knows this one"}}) {
+        SCOPED_TRACE(value);
+        const int list =
+            put(CertStorage::Crls, root.revocationList({7}, {-60, day}, {{extension, value}}));
+        EXPECT_EQ(verify(root.issue("Ann", 7)), kvr::result::certificateRevoked);
+        EXPECT_EQ(verify(root.issue("Bob", 8)), kvr::result::crlNotFound);
+        const int full = put(CertStorage::Crls, root.revocationList({9}, {-day, day}));
+        EXPECT_EQ(verify(root.issue("Ann", 7)), kvr::result::certificateRevoked);
+        EXPECT_EQ(verify(root.issue("Bob", 8)), 0);
+        EXPECT_EQ(verify(root.issue("Eve", 9)), kvr::result::certificateRevoked);
+        for (const int index : {list, full}) open(CertStorage::Crls)->Del(index);
+    }
+}
+
 TEST_F(CertProcessorTest, ScreensNeedNoListsWhereNoPointIsNamed) {
     trust(root);
     using enum CertProcessor::ListNeeded;
@@ -426,6 +466,9 @@ TEST(CertProcessorTextTest, CertificatesArePrintedInAFewLines) {
                                       "  Valid from: [-0-9: ]+\n  Valid to: [-0-9: ]+\n"
                                       "  Issuer Common name: Root\n"));
     EXPECT_EQ(CertProcessor::printCert4("User", SecContainer(std::string_view("no"))), "");
+    const std::string trick = root.issue("\x1b[2JBob", 2);
+    EXPECT_THAT(CertProcessor::printCert4("User", SecContainer(std::string_view(trick))),
+                testing::HasSubstr(": ?[2JBob\n"));
     for (const auto& [status, colour] : {std::pair(0, '2'),
                                          {kvr::result::invalidCertificate, '1'},
                                          {kvr::result::certificateStoreError, '5'},

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 
 #include "common/base64.h"
 #include "common/tests/fulldisk.h"
@@ -83,8 +84,25 @@ TEST_F(CertStorageTest, AFullDiskLeavesNothingBehind) {
     EXPECT_EQ(std::distance(fs::directory_iterator("/etc/kvr/cert/crl"), {}), 1);
 }
 
+TEST_F(CertStorageTest, WhatKilledWritersLeftGoesWithTheNextEntry) {
+    const pid_t writer = fork();
+    if (writer == 0) _exit(0);
+    waitpid(writer, nullptr, 0);
+    const std::string dead = "." + std::to_string(writer) + ".0",
+                      busy = "." + std::to_string(getppid()) + ".0";
+    const fs::path folder = "/etc/kvr/cert/crl";
+    for (const auto& name : {".new" + dead, ".new" + busy}) write(folder / name / "cert", "x");
+    write(folder / (".new" + dead) / (".cert" + dead), "half");
+    const auto store = open(CertStorage::Crls);
+    ASSERT_EQ(store->Add(bytes("list")), 0);
+    EXPECT_FALSE(fs::exists(folder / (".new" + dead)));
+    EXPECT_TRUE(fs::exists(folder / (".new" + busy)));
+    write(folder / "0000" / (".cert" + dead), "half");
+    EXPECT_EQ(store->Del(0), 0);
+}
+
 TEST_F(CertStorageTest, TheUsersEntriesAreTheUsersAndTheMachinesAreRoots) {
-    umask(0);
+    umask(077);  // of the shell that started the service
     for (const auto type : {CertStorage::UserCerts, CertStorage::Crls}) {
         const auto store = open(type);
         ASSERT_EQ(store->Add(bytes("certificate")), 0);

@@ -56,6 +56,12 @@ protected:
         return files;
     }
 
+    std::list<std::string> update(const CrlManager::Urls& urls,
+                                  std::chrono::milliseconds limit = std::chrono::minutes(1)) {
+        std::mutex changes;
+        return manager.updateCrls(urls, changes, limit);
+    }
+
     CrlManager manager{"ann"};
     const std::shared_ptr<Lines> log = std::make_shared<Lines>();
 };
@@ -100,6 +106,7 @@ TEST_F(CrlManagerTest, KnowsThePointsOfCertificates) {
     write("/etc/kvr/cdps.conf", "http://d/\n\nhttp://b/");
     EXPECT_THAT(CrlManager::loadCertCdps({"nobody", "ann"}),
                 ElementsAre("http://b/", "http://c/", "ldap://a/"));
+    EXPECT_THAT(CrlManager::loadCertCdps({}), ElementsAre("http://c/", "ldap://a/"));
     EXPECT_THAT(CrlManager::loadAllCdps({"ann"}),
                 ElementsAre("http://b/", "http://c/", "http://d/", "ldap://a/"));
 }
@@ -111,19 +118,26 @@ TEST_F(CrlManagerTest, StoresWhatPointsHave) {
         peer.send(answer(list));
     }});
     const std::string url = "http://ann:pw@" + server.address() + "/a.crl";
-    std::vector<std::string> asked;
-    const auto update = [&](const std::string& point) {
-        return manager.updateCrls({"ldap:///CN=one?certificateRevocationList", point},
-                                  [&](const std::string& url) { asked.push_back(url); });
-    };
-    EXPECT_THAT(update(url), IsEmpty());
-    EXPECT_THAT(asked, ElementsAre("http://" + server.address() + "/a.crl"));
+    EXPECT_THAT(update({"ldap:///CN=one?certificateRevocationList", url}), IsEmpty());
+    EXPECT_THAT(log->lines, Contains(HasSubstr("<http://" + server.address() + "/a.crl>")));
     EXPECT_THAT(log->lines, Not(Contains(HasSubstr("pw"))));
     const auto before = store();
     EXPECT_EQ(before.at("0000/cert"), list);
     EXPECT_THAT(before.at("0000/meta"), HasSubstr(url));
-    EXPECT_THAT(update(url), IsEmpty());
+    EXPECT_THAT(update({url}), IsEmpty());
     EXPECT_EQ(store(), before);
+}
+
+TEST_F(CrlManagerTest, StopsAtItsLimit) {
+    using namespace std::chrono;
+    const WebServer server({[](auto& peer) {
+        peer.request();
+        while (peer.send("HTTP/1.1 200 OK\r\nA: b\r\n"))  // and so on
+            std::this_thread::sleep_for(10ms);
+    }});
+    const auto start = steady_clock::now();
+    EXPECT_EQ(update({"http://" + server.address(), "http://127.0.0.1:1/"}, 300ms).size(), 2u);
+    EXPECT_LT(steady_clock::now() - start, 5s);
 }
 
 TEST_F(CrlManagerTest, NewKeysReplaceOldOnesInTime) {
@@ -133,16 +147,16 @@ TEST_F(CrlManagerTest, NewKeysReplaceOldOnesInTime) {
         peer.request();
         peer.send(answer(list));
     }});
-    const auto update = [&](const testbed::Authority& authority) {
+    const auto updateFrom = [&](const testbed::Authority& authority) {
         list = authority.revocationList({});
-        EXPECT_THAT(manager.updateCrls({"http://" + server.address()}), IsEmpty());
+        EXPECT_THAT(update({"http://" + server.address()}), IsEmpty());
         return store().size() / 2;  // two files each
     };
-    EXPECT_EQ(update(old), 1U);
-    EXPECT_EQ(update(renewed), 2U);
+    EXPECT_EQ(updateFrom(old), 1U);
+    EXPECT_EQ(updateFrom(renewed), 2U);
     write("/etc/kvr/cert/crl/0000/cert", old.revocationList({}, {-2 * day, -day}));
-    EXPECT_EQ(update(other), 3U);
-    EXPECT_EQ(update(renewed), 2U);
+    EXPECT_EQ(updateFrom(other), 3U);
+    EXPECT_EQ(updateFrom(renewed), 2U);
     EXPECT_FALSE(store().contains("0000/cert"));
 }
 
@@ -153,7 +167,7 @@ TEST_F(CrlManagerTest, KeepsItsListsWhenAPointFails) {
         peer.send(reply);
     }});
     const std::string url = "http://" + server.address() + "/a.crl";
-    EXPECT_THAT(manager.updateCrls({url}), IsEmpty());
+    EXPECT_THAT(update({url}), IsEmpty());
     const auto before = store();
     const struct {
         std::string reply, failure;
@@ -169,21 +183,24 @@ TEST_F(CrlManagerTest, KeepsItsListsWhenAPointFails) {
     };
     for (const auto& [text, failure] : cases) {
         reply = text;
-        EXPECT_THAT(manager.updateCrls({url}), ElementsAre(failure));
+        EXPECT_THAT(update({url}), ElementsAre(failure));
         EXPECT_EQ(store(), before);
     }
-    EXPECT_THAT(manager.updateCrls({"http://127.0.0.1:1/", "HTTP://127.0.0.1/"}),
+    EXPECT_THAT(update({"http://127.0.0.1:1/", "HTTP://127.0.0.1/"}),
                 ElementsAre("Failed to connect to server", "invalid url format"));
     EXPECT_EQ(store(), before);
 }
 
-TEST_F(CrlManagerTest, ImportsFilesOnly) {
+TEST_F(CrlManagerTest, ImportsFilesThatTheUserMayRead) {
     write("/home/ann/old.crl", crl("one", {-2 * day, -day}));
     write("/home/ann/page.html", "<html/>");
+    write("/root/secret.crl", crl("one"));
+    ASSERT_EQ(chmod("/root/secret.crl", 0600), 0);
     ASSERT_EQ(mkfifo("/home/ann/pipe", 0666), 0);
-    ASSERT_EQ(chown("/home/ann", 1001, 1002), 0);
     std::filesystem::create_symlink("old.crl", "/home/ann/link.crl");
-    for (const char* path : {"/home/ann/none", "/home/ann/page.html", "/home/ann/pipe", "/home"})
+    std::filesystem::create_symlink("/root/secret.crl", "/home/ann/roots.crl");
+    for (const char* path : {"/home/ann/none", "/home/ann/page.html", "/home/ann/pipe", "/home",
+                             "/root/secret.crl", "/home/ann/roots.crl"})
         EXPECT_FALSE(manager.importUserCrl(path, "ann")) << path;
     EXPECT_THAT(store(), IsEmpty());
     EXPECT_TRUE(manager.importUserCrl("/home/ann/link.crl", "ann"));

@@ -1,6 +1,7 @@
 // Profiles from files.
 #include <nlohmann/json.hpp>
 
+#include "common/base64.h"
 #include "core/certs/certstorage.h"
 #include "core/messages/codes.h"
 #include "core/tests/hub.h"
@@ -148,6 +149,22 @@ TEST_F(ImportTest, WithoutTheServiceAnAdministratorGetsTheAuthorities) {
     const std::string path = notice.substr(begin.size(), notice.find(". ") - begin.size());
     EXPECT_EQ(read(path), read(files + "/root.p7b"));
     profile("Office");
+}
+
+TEST_F(ImportTest, ManyAuthoritiesAreLeftToAnAdministrator) {
+    json document = json::parse(read(files + "/v4.json"));
+    std::vector<std::string> certificates;
+    while (certificates.size() < 51)
+        certificates.push_back(testbed::Authority("Authority").certificate());
+    for (const std::size_t stored : {0, 50}) {
+        SetUp();
+        const std::string bundle = testbed::bundle(certificates);
+        document["root"] = {
+            kvr::encode64({reinterpret_cast<const unsigned char*>(bundle.data()), bundle.size()})};
+        EXPECT_EQ(importDocument(document), stored ? 0 : kvr::result::importedWithoutAuthorities);
+        EXPECT_THAT(this->stored(CertStorage::CaCerts), SizeIs(stored));
+        certificates.pop_back();
+    }
 }
 
 TEST_F(ImportTest, LoginsAndTheirConnectionsAreRead) {

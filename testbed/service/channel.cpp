@@ -8,7 +8,8 @@ namespace {
 using namespace std::chrono_literals;
 using std::chrono::steady_clock;
 
-constexpr std::uint32_t headerSize = 8;
+constexpr std::uint32_t headerSize = 8, longestMessage = 4 << 20;
+constexpr std::size_t mostSenders = 16;  // of one user, save root
 
 }  // namespace
 
@@ -28,23 +29,44 @@ void Channel::run() {
     while (running_) {
         if (socket_.receiveDatagram(datagram, from, &user) <= 0 || from.empty()) continue;
         try {
-            take(senderAt(from, user), datagram);
+            take(senderAt({from, user}), datagram);
         } catch (const std::exception& error) {
             kvr::log::error("Message to %s: %s") % socket_.path() % error.what();
         }
     }
 }
 
-/// Those who have not written for a while are forgotten, unless something still needs them.
-Channel::Sender& Channel::senderAt(const std::string& path, uid_t user) {
+/// Forgets those who are gone, or have not written for a while, unless something still needs them.
+/// A user may have some senders, and the one that has been idle for longest makes room for another.
+void Channel::makeRoomFor(const Address& address) {
     const auto now = steady_clock::now();
+    const auto isIdle = [](const Sender& sender) { return sender.client.use_count() == 1; };
     std::erase_if(senders_, [&](const auto& entry) {
-        const auto& [client, type, missing, content, latest] = entry.second;
-        return client->gone() || (now - latest > 60s && client.use_count() == 1);
+        const Sender& sender = entry.second;
+        return sender.client->gone() || (isIdle(sender) && now - sender.latest > 60s);
     });
-    Sender& sender = senders_[path];
-    const bool isNew =
-        !sender.client || !sender.client->isAt(path) || sender.client->user() != user;
+    const uid_t user = address.second;
+    if (user == 0 || senders_.contains(address)) return;
+    std::size_t count = 0;
+    auto oldest = senders_.end();
+    for (auto entry = senders_.begin(); entry != senders_.end(); ++entry) {
+        if (entry->first.second != user) continue;
+        ++count;
+        if (isIdle(entry->second) &&
+            (oldest == senders_.end() || entry->second.latest < oldest->second.latest))
+            oldest = entry;
+    }
+    if (count < mostSenders) return;
+    if (oldest == senders_.end()) throw std::runtime_error("its user waits for too much already");
+    senders_.erase(oldest);
+}
+
+Channel::Sender& Channel::senderAt(const Address& address) {
+    makeRoomFor(address);
+    const auto& [path, user] = address;
+    const auto now = steady_clock::now();
+    Sender& sender = senders_[address];
+    const bool isNew = !sender.client || !sender.client->isAt(path);
     if (isNew) sender.client = std::make_shared<Client>(path, user);
     if (isNew || now - sender.latest > 60s) sender.missing = 0;
     sender.latest = now;
@@ -61,7 +83,7 @@ void Channel::take(Sender& sender, Container& datagram) {
         sender.missing = header.number<std::uint32_t>();
         sender.content.Init(0);
         // Whoever wants to know will find such a message too short. Its datagrams are no headers.
-        if (sender.missing > UnixSocket::longestString) sender.missing = 0;
+        if (sender.missing > longestMessage) sender.missing = 0;
         content.reserve(sender.missing);  // growing would leave copies behind
     } else if (part.size() <= sender.missing) {
         content.insert(content.end(), part.begin(), part.end());

@@ -38,13 +38,17 @@ private:
         std::chrono::steady_clock::time_point latest;
     };
 
+    /// Others may have a folder of their own at the same path.
+    using Address = std::pair<std::string, uid_t>;
+
     void run();
-    Sender& senderAt(const std::string& path, uid_t user);
+    Sender& senderAt(const Address& address);
+    void makeRoomFor(const Address& address);
     void take(Sender& sender, Container& datagram);
 
     UnixSocket socket_;
     const Handler handler_;
-    std::map<std::string, Sender> senders_;
+    std::map<Address, Sender> senders_;
     std::atomic<bool> running_ = true;
     std::thread thread_;
 };

@@ -15,7 +15,10 @@
 namespace service {
 namespace {
 
-constexpr std::size_t largestDatagram = 32 * 1024, longestQueue = 1000;
+using namespace std::chrono_literals;
+
+constexpr std::size_t largestDatagram = 32 * 1024;
+constexpr std::size_t longestQueue = 1000, largestQueue = 32 << 20;  // datagrams, bytes
 
 /// The file of a socket that belongs to the user; -1: it is not there.
 int openSocketFile(const std::string& path, uid_t user) {
@@ -35,8 +38,6 @@ int connectTo(int file) {
     address.sun_family = AF_UNIX;
     ("/proc/self/fd/" + std::to_string(file)).copy(address.sun_path, sizeof address.sun_path - 1);
     const int own = socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
-    const timeval wait{0, 200'000};  // then it looks whether to go on
-    setsockopt(own, SOL_SOCKET, SO_SNDTIMEO, &wait, sizeof wait);
     if (connect(own, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) return own;
     close(own);
     return -1;
@@ -76,10 +77,11 @@ void Client::tell(Tell type, std::string_view content) {
     const std::uint32_t header[] = {static_cast<std::uint32_t>(type),
                                     static_cast<std::uint32_t>(content.size())};
     const std::lock_guard lock(mutex_);
-    if (queue_.size() > longestQueue) gone_ = true;
+    if (queue_.size() > longestQueue || queued_ > largestQueue) gone_ = true;
     if (gone_) return;
     queue_.push_back(masked(header, sizeof header));
     if (!content.empty()) queue_.push_back(masked(content.data(), content.size()));
+    queued_ += sizeof header + content.size();
     filled_.notify_one();
 }
 
@@ -89,7 +91,7 @@ void Client::deliver(const std::stop_token& stop) {
         if (queue_.empty()) {
             if (stop.stop_requested()) return;
             if (!filled_.wait_for(lock, stop, patience_, [this] { return !queue_.empty(); }) &&
-                requests_ > 0) {
+                awaited_ > 0) {
                 lock.unlock();
                 tell(Tell::Alive);
                 lock.lock();
@@ -98,6 +100,7 @@ void Client::deliver(const std::stop_token& stop) {
         }
         const Container part = queue_.front();
         queue_.pop_front();
+        queued_ -= part.buffer.size();
         lock.unlock();
         if (!send(part, stop)) gone_ = true;
         lock.lock();
@@ -105,13 +108,18 @@ void Client::deliver(const std::stop_token& stop) {
     queue_.clear();
 }
 
-bool Client::send(const Container& datagram, const std::stop_token& stop) const {
+/// When he does not read, nothing but a stop ends the wait, and that at once: whoever lets him go
+/// serves others, too.
+bool Client::send(const Container& datagram, const std::stop_token& stop) {
     std::span<const unsigned char> rest(datagram.buffer);
     while (!rest.empty()) {
         const std::size_t size = std::min(rest.size(), largestDatagram);
-        if (::send(socket_, rest.data(), size, 0) >= 0) {
+        if (::send(socket_, rest.data(), size, MSG_DONTWAIT) >= 0) {
             rest = rest.subspan(size);
-        } else if ((errno != EAGAIN && errno != EINTR) || stop.stop_requested()) {
+        } else if (errno == EAGAIN && !stop.stop_requested()) {
+            std::unique_lock lock(mutex_);
+            filled_.wait_for(lock, stop, 5ms, [] { return false; });
+        } else if (errno != EINTR) {
             return false;
         }
     }
@@ -119,10 +127,9 @@ bool Client::send(const Container& datagram, const std::stop_token& stop) const 
 }
 
 void Request::finish(int result) {
-    if (!client_) return;
-    --client_->requests_;
-    client_->tell(Tell::Final, {reinterpret_cast<const char*>(&result), sizeof result});
-    client_.reset();
+    const Busy asker = std::move(asker_);
+    if (!asker.client()) return;
+    asker.client()->tell(Tell::Final, {reinterpret_cast<const char*>(&result), sizeof result});
 }
 
 }  // namespace service

@@ -21,8 +21,8 @@ namespace service {
 /// Nobody waits for a client: what he is told goes out on a thread of his own.
 class Client {
 public:
-    /// The socket at the path has to be the user's. While a request of his goes on, he hears
-    /// something at least this often: clients give up after a minute of silence.
+    /// The socket at the path has to be the user's. While he is busy, he hears something at least
+    /// this often: clients give up after a minute of silence.
     Client(const std::string& path, uid_t user,
            std::chrono::milliseconds patience = std::chrono::seconds(20));
     Client(const Client&) = delete;
@@ -38,40 +38,56 @@ public:
     bool gone() const { return gone_; }
 
 private:
-    friend class Request;
+    friend class Busy;
     void deliver(const std::stop_token& stop);
-    bool send(const Container& datagram, const std::stop_token& stop) const;
+    bool send(const Container& datagram, const std::stop_token& stop);
 
     const uid_t user_;
     const std::chrono::milliseconds patience_;
     const int file_, socket_;  // his, and one that is connected to it
     std::atomic<bool> gone_;
-    std::atomic<int> requests_ = 0;
+    std::atomic<int> awaited_ = 0;
     std::mutex mutex_;  // guards the queue
     std::condition_variable_any filled_;
     std::deque<Container> queue_;
+    std::size_t queued_ = 0;  // bytes in it
     std::jthread thread_;
+};
+
+/// As long as it lives, a client waits for something.
+class Busy {
+public:
+    explicit Busy(std::shared_ptr<Client> client) : client_(std::move(client)) {
+        ++client_->awaited_;
+    }
+    Busy(Busy&&) = default;
+    Busy& operator=(Busy&& other) {
+        client_.swap(other.client_);
+        return *this;
+    }
+    ~Busy() {
+        if (client_) --client_->awaited_;
+    }
+    const std::shared_ptr<Client>& client() const { return client_; }
+
+private:
+    std::shared_ptr<Client> client_;  // null once it is moved
 };
 
 /// A request gets exactly one final answer: the result of finish(), or a failure when it goes
 /// without one.
 class Request {
 public:
-    explicit Request(std::shared_ptr<Client> client) : client_(std::move(client)) {
-        ++client_->requests_;
-    }
+    explicit Request(std::shared_ptr<Client> client) : asker_(std::move(client)) {}
     Request(Request&&) = default;
-    Request& operator=(Request&& other) {
-        client_.swap(other.client_);
-        return *this;
-    }
+    Request& operator=(Request&&) = default;
     ~Request() { finish(-4); }
 
     void finish(int result);
-    const std::shared_ptr<Client>& client() const { return client_; }
+    const std::shared_ptr<Client>& client() const { return asker_.client(); }
 
 private:
-    std::shared_ptr<Client> client_;  // null once it is finished
+    Busy asker_;  // without a client once it is finished
 };
 
 }  // namespace service

@@ -32,6 +32,7 @@ int deleteAuthority(int index) {
 
 template <class Settings>
 int save(const json& data) {
+    if (!data.is_object()) return kvr::result::invalidParameters;  // and not all defaults
     Settings settings;
     return settings.fromJson(data) && settings.saveConfig() ? 0 : kvr::result::unknownError;
 }
@@ -59,6 +60,7 @@ void Configuration::handle(const std::shared_ptr<Client>& client, std::uint32_t 
         if (user.empty()) user = nameOf(*client);  // as front ends do in some requests
         if (!mayActFor(*client, user)) return request.finish(kvr::result::accessDenied);
         // Indexes of new entries are no news.
+        const std::lock_guard turn(crls_.changes());
         request.finish(std::min(change(*client, what, user, wish.at("data")), 0));
     } catch (const json::exception&) {  // which may quote a password
         return request.finish(kvr::result::invalidParameters);
@@ -88,7 +90,7 @@ int Configuration::change(Client& client, Change what, const std::string& user, 
             safefile::createFile("/etc/kvr/rng0", "", 0644);
             return 0;
         default:
-            return Crls::change(client, what, user, data);
+            return Crls::change(client, what, data);
     }
 }
 

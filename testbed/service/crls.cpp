@@ -1,15 +1,19 @@
 #include "testbed/service/crls.h"
 
+#include <algorithm>
 #include <boost/algorithm/string/join.hpp>
 #include <chrono>
 #include <map>
 #include <nlohmann/json.hpp>
+#include <set>
+#include <utility>
 
 #include "core/certs/certprocessor.h"
 #include "core/certs/crlmanager.h"
 #include "core/messages/codes.h"
 #include "core/settings/generalsettings.h"
 #include "core/users/personals.h"
+#include "testbed/service/access.h"
 
 namespace service {
 namespace {
@@ -44,9 +48,14 @@ int remove(int index) {
     return UserInterface::CertProcessor(&context, CertStorage::Crls).Del(index);
 }
 
+void tellResult(Client& client, const std::list<std::string>& failures) {
+    client.tell(failures.empty() ? Tell::CrlsUpdated : Tell::CrlsNotUpdated,
+                boost::join(failures, "; "));
+}
+
 }  // namespace
 
-int Crls::change(Client& client, Change what, const std::string& user, const json& data) {
+int Crls::change(Client& client, Change what, const json& data) {
     // The only news of the first two that the graphical client shows.
     const auto tell = [&](Tell done, Tell failed, int result) {
         client.tell(result < 0 ? failed : done);
@@ -54,8 +63,9 @@ int Crls::change(Client& client, Change what, const std::string& user, const jso
     };
     switch (what) {
         case Change::ImportCrl:
-            return tell(Tell::CrlAdded, Tell::CrlNotAdded,
-                        CrlManager().importUserCrl(data, user) ? 0 : kvr::result::invalidCrl);
+            return tell(
+                Tell::CrlAdded, Tell::CrlNotAdded,
+                CrlManager().importUserCrl(data, nameOf(client)) ? 0 : kvr::result::invalidCrl);
         case Change::DeleteCrl:
             return tell(Tell::CrlDeleted, Tell::CrlNotDeleted, remove(data));
         case Change::AddCrlPoints:
@@ -71,7 +81,7 @@ int Crls::change(Client& client, Change what, const std::string& user, const jso
 
 void Crls::update(const std::shared_ptr<Client>& client) {
     const std::lock_guard lock(mutex_);
-    waiting_.push_back(client);
+    waiting_.emplace_back(client);
     wanted_.notify_one();
 }
 
@@ -86,34 +96,40 @@ void Crls::keepUpToDate(const std::stop_token& stop) {
             std::pair(settings.getData().crl_auto_update, settings.getData().crl_update_period);
         const bool due = automatic && steady_clock::now() - latest >= std::chrono::hours(hours);
         if (stop.stop_requested() || (waiting_.empty() && !due)) continue;
+        // Whoever comes from now on gets an update of his own.
+        std::vector<Busy> clients = std::exchange(waiting_, {});
         lock.unlock();
-        updateNow();
+        updateFor(std::move(clients));
         lock.lock();
         latest = steady_clock::now();
     }
 }
 
-void Crls::updateNow() {
-    const auto tellAll = [this](Tell type, const std::string& text = {}) {
-        for (const auto& client : waiting_) client->tell(type, text);
+/// The machine's points go first. Those in users' certificates may lead anywhere: each user has
+/// some time for his own, and is told before those of others are asked.
+void Crls::updateFor(std::vector<Busy> clients) try {
+    std::set<std::string> asked;
+    const auto fetch = [&](CrlManager::Urls points, std::chrono::milliseconds limit) {
+        std::erase_if(points, [&](const auto& point) { return !asked.insert(point).second; });
+        return CrlManager().updateCrls(points, changes_, limit);
     };
-    std::list<std::string> failures;
-    try {
-        // Every silent point takes a while.
-        const auto next = [&](const std::string&) {
-            const std::lock_guard lock(mutex_);
-            tellAll(Tell::Alive);
-        };
-        failures = CrlManager().updateCrls(CrlManager::loadAllCdps(Personals::Users()), next);
-    } catch (const std::exception& error) {
-        failures.push_back(error.what());
+    const auto isOf = [](const std::string& user) {
+        return [&](const Busy& waiting) { return nameOf(*waiting.client()) == user; };
+    };
+    const auto machines = fetch(CrlManager::loadAllCdps({}), 24h);
+    auto users = Personals::Users();
+    std::ranges::stable_partition(
+        users, [&](const auto& user) { return std::ranges::any_of(clients, isOf(user)); });
+    for (const std::string& user : users) {
+        auto failures = fetch(CrlManager::loadCertCdps({user}), 5min);
+        failures.insert(failures.begin(), machines.begin(), machines.end());
+        for (const Busy& waiting : clients)
+            if (isOf(user)(waiting)) tellResult(*waiting.client(), failures);
+        std::erase_if(clients, isOf(user));
     }
-    const std::lock_guard lock(mutex_);
-    if (failures.empty())
-        tellAll(Tell::CrlsUpdated);
-    else
-        tellAll(Tell::CrlsNotUpdated, boost::join(failures, "; "));
-    waiting_.clear();
+    for (const Busy& waiting : clients) tellResult(*waiting.client(), machines);
+} catch (const std::exception& error) {
+    for (const Busy& waiting : clients) tellResult(*waiting.client(), {error.what()});
 }
 
 }  // namespace service

@@ -5,6 +5,7 @@
 
 #include "core/certs/certstorage.h"
 #include "core/messages/codes.h"
+#include "core/users/rights.h"
 #include "testbed/service/failure.h"
 
 namespace service {
@@ -29,26 +30,38 @@ Identity::Identity(const Plan& plan) : pin_(plan.profile.userConfig.pin) {
     context_.username = plan.user;
     const std::string& text = plan.profile.userConfig.cert;
     const int index = static_cast<int>(std::strtol(text.c_str(), nullptr, 16));
-    const std::unique_ptr<CertStorage> store(CertStorage::Open(&context_, CertStorage::UserCerts));
-    if (text.empty() || !store || store->getContainer(certificate_, index) < 0)
-        throw Failure(kvr::result::userCertificateNotLoaded);
     CertMetadata metadata;
-    if (store->GetMeta(metadata, index) < 0) throw Failure(kvr::result::keyNotLoaded);
+    kvr::asUser(plan.user, [&] {
+        const std::unique_ptr<CertStorage> store(
+            CertStorage::Open(&context_, CertStorage::UserCerts));
+        if (text.empty() || !store || store->getContainer(certificate_, index) < 0)
+            throw Failure(kvr::result::userCertificateNotLoaded);
+        if (store->GetMeta(metadata, index) < 0) throw Failure(kvr::result::keyNotLoaded);
+    });
     const SecContainer path = metadata.getRecordData(CertMetadata::KeyStoragePath);
     storagePath_.assign(path.begin(), path.end());
     storageType_ = CertMetadata::toNumber(metadata.getRecordData(CertMetadata::KeyStorageType), 0);
     index_ = CertMetadata::toNumber(metadata.getRecordData(CertMetadata::KeyIndex), 0);
 }
 
+/// The certificate tells where its key is, and its owner may have written anybody's folder there.
+/// Tokens open to a PIN, and their modules keep files and threads for all users.
+template <typename Work>
+auto Identity::inStorage(const Work& work) {
+    const auto run = [&] { return work(*openStorage()); };
+    return KeyStorage::needsPin(storageType_) ? run() : kvr::asUser(context_.username, run);
+}
+
 SecContainer Identity::key() {
-    return Parts(*openStorage(), index_).key;
+    return inStorage([&](KeyStorage& storage) { return Parts(storage, index_).key; });
 }
 
 bool Identity::replaceKey(const SecContainer& container) {
-    const auto storage = openStorage();
-    SecContainer renewed = container;
-    renewed.append(Parts(*storage, index_).name);
-    return storage->Update(renewed, index_, static_cast<int>(renewed.size())) >= 0;
+    return inStorage([&](KeyStorage& storage) {
+        SecContainer renewed = container;
+        renewed.append(Parts(storage, index_).name);
+        return storage.Update(renewed, index_, static_cast<int>(renewed.size())) >= 0;
+    });
 }
 
 std::unique_ptr<KeyStorage> Identity::openStorage() {

@@ -21,6 +21,8 @@ public:
     bool replaceKey(const SecContainer& container);
 
 private:
+    template <typename Work>
+    auto inStorage(const Work& work);
     std::unique_ptr<KeyStorage> openStorage();
 
     Context context_;

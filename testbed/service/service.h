@@ -1,8 +1,10 @@
 // The privileged service that the front ends talk to, as far as they need it. Tests run it inside
 // their own process, everybody else as the program `kvrd`.
 //
-// A real service does more for tunnels: it has the machine ask the gateway's DNS servers, and with
-// "Forbid unprotected connections" it blocks all traffic beside the tunnel.
+// It is for tests: any user may change the machine's settings through it, and add authorities that
+// all others then trust. A real service asks for an administrator first, and does more for tunnels:
+// it has the machine ask the gateway's DNS servers, and with "Forbid unprotected connections" it
+// blocks all traffic beside the tunnel.
 #pragma once
 
 #include "core/cryptoloader.h"

@@ -12,6 +12,7 @@
 #include "core/messages/engine.h"
 #include "core/messages/result.h"
 #include "core/users/personals.h"
+#include "core/users/rights.h"
 #include "k3proto/enums.h"
 #include "k4proto/certificates/cert.h"
 #include "testbed/service/failure.h"
@@ -286,7 +287,9 @@ void Session::storeSecrets() try {
         change.presentMask |= _Account::KeyPin;
     }
     if (!change.presentMask) return;
-    const int result = Config(Personals(user(), "").CfgPath()).ModifyAccount(change, "", false);
+    const int result = kvr::asUser(user(), [&] {
+        return Config(Personals(user(), "").CfgPath()).ModifyAccount(change, "", false);
+    });
     if (result != 0) throw std::runtime_error(kvr::messages::error_string(result));
 } catch (const std::exception& error) {
     kvr::log::error("<%s> The password was not stored: %s") % user() % error.what();

@@ -7,6 +7,7 @@
 #include "core/settings/publicsettings.h"
 #include "core/settings/tlsserverconfiginfo.h"
 #include "core/settings/usersettings.h"
+#include "core/users/rights.h"
 #include "testbed/service/access.h"
 
 namespace service {
@@ -26,6 +27,9 @@ void changeServers(const std::function<void(std::list<TlsServer>&)>& change) {
 
 json saveServer(const json& wanted) {
     TlsServer server{0, wanted.at("name"), wanted.at("host")};
+    // Everybody reads the file that keeps them.
+    if (std::max(server.name.size(), server.host.size()) > 255)
+        throw std::length_error("the name is too long");
     changeServers([&](std::list<TlsServer>& servers) {
         const auto place = [&](std::uint64_t id) {
             return std::ranges::find(servers, id, &TlsServer::tlsServerId);
@@ -60,9 +64,11 @@ json resourcesOf(const std::string& user) {
                 {{"host", resource.host}, {"port", resource.remotePort}, {"status", "good"}});
         return all;
     };
-    UserSettings stored(user);
-    stored.load();
-    const UserSettingsData data = stored.getData();
+    const UserSettingsData data = kvr::asUser(user, [&] {
+        UserSettings stored(user);
+        stored.load();
+        return stored.getData();
+    });
     return {{"resources", states(data.resources)}, {"tunnels", states(data.tunnels)}};
 }
 
@@ -74,8 +80,10 @@ json import(const json& all, const std::string& user) {
             throw std::runtime_error(std::string(member) + " not saved");
     };
     take("servers", PublicSettings());
-    take("resources", UserSettings(user));
-    take("configInfo", TlsServerConfigInfo(user));
+    kvr::asUser(user, [&] {
+        take("resources", UserSettings(user));
+        take("configInfo", TlsServerConfigInfo(user));
+    });
     return 1;
 }
 

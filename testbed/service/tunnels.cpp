@@ -5,6 +5,7 @@
 #include "core/messages/codes.h"
 #include "core/messages/connection.h"
 #include "core/users/personals.h"
+#include "core/users/rights.h"
 #include "testbed/service/access.h"
 
 namespace service {
@@ -45,8 +46,10 @@ void Tunnels::connect(Request request, Reader content) {
         return request.finish(kvr::result::connectionFailed);
     }
     _Account profile(wish.profile);
-    if (Config(Personals(wish.user, "").CfgPath()).GetAccount(profile) < 0)
-        return request.finish(kvr::result::profileNotFound);
+    const auto read = [&] {
+        return Config(Personals(wish.user, "").CfgPath()).GetAccount(profile);
+    };
+    if (kvr::asUser(wish.user, read) < 0) return request.finish(kvr::result::profileNotFound);
     if (addressesOf(profile, wish.address).empty())
         return request.finish(kvr::result::configurationNotRead);
     session_.reset();

@@ -56,21 +56,27 @@ int HUI::importProfileHandler(ParameterBag& bag) {
 }
 
 /// Has the service store them where this process may not. If that fails, too, the user gets a file
-/// for somebody who may.
+/// for somebody who may. So he does when there are too many: the machine's store has room for 1000,
+/// which nobody but an administrator should fill.
 bool HUI::storeAuthorities(const std::vector<char>& bundle) {
+    constexpr std::size_t most = 50;
     const std::vector<char> authorities = kvr::authoritiesIn(bundle);
     if (authorities.empty()) return true;
-    const auto areStored = [&] {
-        return CertProcessor(this, CertStorage::CaCerts).Add(kvr::toContainer(authorities)) >= 0;
+    const auto store = [&] {
+        const auto areStored = [&] {
+            return CertProcessor(this, CertStorage::CaCerts).Add(kvr::toContainer(authorities)) >=
+                   0;
+        };
+        if (areStored()) return true;
+        ParameterBag request;
+        request.setParam(Param::CertKind, "ca");
+        request.setParam(Param::CertContent,
+                         kvr::encode64({reinterpret_cast<const unsigned char*>(authorities.data()),
+                                        authorities.size()}));
+        AddCertHandler(request);
+        return areStored();
     };
-    if (areStored()) return true;
-    ParameterBag request;
-    request.setParam(Param::CertKind, "ca");
-    request.setParam(Param::CertContent,
-                     kvr::encode64({reinterpret_cast<const unsigned char*>(authorities.data()),
-                                    authorities.size()}));
-    AddCertHandler(request);
-    if (areStored()) return true;
+    if (kvr::readCertificates(authorities).size() <= most && store()) return true;
 
     std::string path = "/tmp/kvr-XXXXXX";
     if (!mkdtemp(path.data())) return false;

@@ -1,102 +1,29 @@
 // The service as its clients meet it. They are played here byte by byte.
-#include "core/messages/codes.h"
-#include "testbed/service/service.h"
-
 #include <gmock/gmock.h>
-
-#include <nlohmann/json.hpp>
 
 #include "common/base64.h"
 #include "core/certs/crlmanager.h"
 #include "core/config/config.h"
-#include "core/log/log.h"
 #include "core/log/targets.h"
+#include "core/messages/codes.h"
 #include "core/settings/generalsettings.h"
 #include "core/settings/globalsettings.h"
 #include "core/settings/proxysettings.h"
-#include "core/tests/ownmachine.h"
 #include "core/users/personals.h"
 #include "k4proto/keys/pkey_container.h"
 #include "testbed/machine/office.h"
 #include "testbed/packets.h"
 #include "testbed/program.h"
+#include "testbed/service/tests/front.h"
 
 namespace {
 
 using namespace std::chrono_literals;
 using namespace std::string_view_literals;
-using service::Ask;
-using service::Change;
-using service::Tell;
-using service::Tls;
+using namespace service;
 using testing::_;
 using testing::ElementsAre;
 using testing::Pair;
-
-using Told = std::pair<Tell, std::string>;
-
-template <typename Number>
-std::string bytes(Number value) {
-    return {reinterpret_cast<const char*>(&value), sizeof value};
-}
-
-Told final(std::int32_t result) {
-    return {Tell::Final, bytes(result)};
-}
-
-/// A front end's socket.
-class Front {
-public:
-    explicit Front(std::string service = "/tmp/kvrcmdm.soc", const std::string& path = {})
-        : socket_(path), service_(std::move(service)) {
-        socket_.setTimeout(10000);
-    }
-
-    template <typename Type>
-    void send(Type type, const std::string& content = {}) const {
-        put(bytes(type) + bytes(static_cast<std::uint32_t>(content.size())));
-        put(content);
-    }
-    void put(const std::string& part) const {
-        Container data;
-        data.Init(reinterpret_cast<const unsigned char*>(part.data()),
-                  static_cast<unsigned int>(part.size()));
-        socket_.sendTo(data, service_);
-    }
-    const std::string& path() const { return socket_.path(); }
-    Told hear() const {
-        const std::string header = get(8);
-        std::uint32_t numbers[2];
-        std::memcpy(numbers, header.data(), sizeof numbers);
-        return {Tell(numbers[0]), numbers[1] ? get(numbers[1]) : ""};
-    }
-    /// All that is told until a request is finished.
-    std::vector<Told> answers() const {
-        std::vector<Told> all;
-        do all.push_back(hear());
-        while (all.back().first != Tell::Final);
-        return all;
-    }
-
-private:
-    std::string get(unsigned int size) const {
-        Container data;
-        data.Init(size);
-        if (socket_.receive(data) <= 0) throw std::runtime_error("the service is silent");
-        return {data.buffer.begin(), data.buffer.end()};
-    }
-
-    UnixSocket socket_;
-    const std::string service_;
-};
-
-/// Has the machine changed, and answers what the service says to that.
-std::vector<Told> change(Change type, const nlohmann::json& data) {
-    const Front front("/tmp/kvrcfgs.soc");
-    const nlohmann::json request = {{"data", data}, {"type", type}, {"user", "ivan"}};
-    front.send(type, request.dump());
-    return front.answers();
-}
 
 std::string connectRequest(const std::string& user, const std::string& profile,
                            const std::string& password = {}, std::int32_t address = -1) {
@@ -122,18 +49,6 @@ void storeProfile(const std::string& name, std::uint16_t port, const std::string
     address.tcpPort = port;
     EXPECT_EQ(Config(Personals(user, "").CfgPath()).AddAccount(profile), 0);
 }
-
-class ServiceTest : public OwnMachine {
-protected:
-    void SetUp() override {
-        OwnMachine::SetUp();
-        if (IsSkipped()) return;
-        kvr::log::reset_external_logger();
-        service_.emplace();
-    }
-
-    std::optional<service::Service> service_;
-};
 
 TEST_F(ServiceTest, AnswersEveryRequestOnce) {
     const Front front;
@@ -246,8 +161,11 @@ TEST_F(ServiceTest, ChangesTheMachinesSettings) {
 
     EXPECT_THAT(change(Change::StopCollectingEntropy, nullptr), ElementsAre(final(0)));
     EXPECT_TRUE(std::filesystem::exists("/etc/kvr/rng0"));
-    EXPECT_THAT(change(Change::TlsSettings, {{"port", "seven"}}),
-                ElementsAre(final(kvr::result::invalidParameters)));
+    for (const nlohmann::json& wrong : {nlohmann::json{{"port", "seven"}}, {}, {1}})
+        EXPECT_THAT(change(Change::TlsSettings, wrong),
+                    ElementsAre(final(kvr::result::invalidParameters)));
+    EXPECT_TRUE(tls.loadConfig());
+    EXPECT_EQ(tls.getData().port, 7);
     const Front front("/tmp/kvrcfgs.soc");
     front.send(Change::TlsSettings, "{");
     EXPECT_THAT(front.answers(), ElementsAre(final(kvr::result::invalidParameters)));
@@ -309,6 +227,11 @@ TEST_F(ServiceTest, KeepsTheRecordsOfTlsGateways) {
     EXPECT_EQ(ask(Tls::SaveServer, office), Told(Tell::ServerSaved, saved.dump()));
     EXPECT_EQ(ask(Tls::SaveServer, saved), Told(Tell::ServerSaved, saved.dump()));
     EXPECT_EQ(ask(Tls::DeleteServer, {{"serverId", 2}}).first, Tell::ServerNotDeleted);
+    for (const char* member : {"name", "host"}) {
+        nlohmann::json endless = office;
+        endless[member] = std::string(256, 'x');
+        EXPECT_EQ(ask(Tls::SaveServer, endless).first, Tell::ServerNotSaved);
+    }
     front.send(Tls::UpdateResources);
     EXPECT_EQ(front.hear(), Told(Tell::ResourcesUpdated, "0 tls.office"));
     EXPECT_EQ(ask(Tls::DeleteServer, saved).first, Tell::ServerDeleted);

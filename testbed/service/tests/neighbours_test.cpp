@@ -1,0 +1,198 @@
+// What other users of the machine try with the service.
+#include <gmock/gmock.h>
+#include <sched.h>
+#include <sys/mount.h>
+#include <sys/wait.h>
+
+#include <fstream>
+#include <future>
+
+#include "core/certs/certstorage.h"
+#include "core/certs/crlmanager.h"
+#include "core/messages/codes.h"
+#include "core/tests/webserver.h"
+#include "core/users/personals.h"
+#include "testbed/certificates/authority.h"
+#include "testbed/service/failure.h"
+#include "testbed/service/identity.h"
+#include "testbed/service/tests/front.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using namespace service;
+using std::chrono::steady_clock;
+
+class NeighboursTest : public ServiceTest {
+protected:
+    static constexpr uid_t eve = 1001;
+
+    static void SetUpTestSuite() {
+        ServiceTest::SetUpTestSuite();
+        if (!std::filesystem::exists("/home/eve")) testbed::addUser("eve", eve);
+    }
+
+    /// A process of eve's, which ends with the object.
+    class Eve {
+    public:
+        explicit Eve(auto body, auto prepare) : process_(fork()) {
+            if (process_ != 0) return;
+            prepare();
+            if (setuid(eve)) _exit(99);
+            try {
+                body();
+            } catch (const std::exception& error) {
+                std::puts(error.what());
+                std::fflush(stdout);
+                _exit(1);
+            }
+            _exit(0);
+        }
+        explicit Eve(auto body) : Eve(body, [] {}) {}
+        ~Eve() {
+            kill(process_, SIGKILL);
+            waitpid(process_, nullptr, 0);
+        }
+        /// 0: it came to its end.
+        int wait() const {
+            siginfo_t end = {};
+            waitid(P_PID, process_, &end, WEXITED | WNOWAIT);
+            return end.si_status;
+        }
+
+    private:
+        const pid_t process_;
+    };
+
+    static void storeCertificate(const std::string& user, const std::string& certificate,
+                                 const CertMetadata& metadata = {}) {
+        Personals(user, "");
+        const std::unique_ptr<CertStorage> store(CertStorage::Open(user, CertStorage::UserCerts));
+        const int index = store->Add(SecContainer(std::string_view(certificate)));
+        ASSERT_EQ(store->SetMeta(metadata, index), 0);
+    }
+};
+
+TEST_F(NeighboursTest, GetNobodyElsesKey) {
+    const std::string key(2000, 'k'), folder = Personals("ivan", "").KeyPath() + "/0000";
+    std::filesystem::create_directory(folder);
+    std::ofstream(folder + "/key") << key;
+    for (const auto& path : {folder, folder + "/key"}) {
+        ASSERT_EQ(chown(path.c_str(), ivan, ivan), 0);
+        ASSERT_EQ(chmod(path.c_str(), 0700), 0);
+    }
+    CertMetadata metadata;
+    metadata.add(CertMetadata::KeyStoragePath, "/home/ivan");
+    metadata.add(CertMetadata::KeyStorageType, KeyStorage::FS);
+    metadata.add(CertMetadata::KeyIndex, 0);
+    _Account profile("office");
+    profile.userConfig.cert = "0000";
+    for (const std::string user : {"ivan", "eve"}) {
+        storeCertificate(user, testbed::Authority("Root").issue(user, 1), metadata);
+        Identity identity({user, profile, {}, {}});
+        if (user == "ivan")
+            EXPECT_FALSE(identity.key().empty());
+        else
+            EXPECT_THROW(identity.key(), Failure);
+    }
+    struct stat status;
+    for (const char* path : {"/home/ivan/.kvr", "/home/ivan/.kvr/key"}) {
+        ASSERT_EQ(stat(path, &status), 0);
+        EXPECT_EQ(status.st_uid, ivan) << path;
+    }
+}
+
+TEST_F(NeighboursTest, ImportOnlyWhatTheyMayRead) {
+    std::ofstream("/etc/secret.crl") << testbed::Authority("Root").revocationList({});
+    ASSERT_EQ(chmod("/etc/secret.crl", 0600), 0);
+    const Eve intruder([] {
+        const Front front("/tmp/kvrcfgs.soc");
+        for (const char* file : {"/etc/secret.crl", "/etc/missing.crl"}) {
+            front.send(Change::ImportCrl,
+                       nlohmann::json{{"data", file}, {"type", 202}, {"user", "eve"}}.dump());
+            if (front.answers().back() != final(kvr::result::invalidCrl))
+                throw std::runtime_error(file);
+        }
+    });
+    EXPECT_EQ(intruder.wait(), 0);
+    EXPECT_EQ(change(Change::ImportCrl, "/etc/secret.crl").back(), final(0));
+}
+
+TEST_F(NeighboursTest, HoldNobodyUp) {
+    const auto threads = [] {
+        using Entries = std::filesystem::directory_iterator;
+        return std::distance(Entries("/proc/self/task"), Entries());
+    };
+    const auto before = threads();
+    for (const char* path : {"/tmp/kvrcmdm.soc", "/tmp/kvrcfgs.soc", "/tmp/kvrtlscmdm.soc"}) {
+        const Eve intruder([&] {
+            std::list<Front> fronts;
+            for (int i = 0; i < 50; ++i) {
+                const Front& front = fronts.emplace_back(path);
+                for (int unread = 0; unread < 30; ++unread) front.send(Ask::Statistics, "{}");
+                front.put(bytes(Ask::Statistics) + bytes((4 << 20) - 1));
+            }
+        });
+        EXPECT_EQ(intruder.wait(), 0);
+        const auto start = steady_clock::now();
+        const Front front;
+        front.send(Ask::Parameters);
+        EXPECT_EQ(front.answers().back(), final(0));
+        EXPECT_EQ(change(Change::GeneralSettings, nlohmann::json::object()).back(), final(0));
+        EXPECT_LT(steady_clock::now() - start, 2s);
+        EXPECT_LT(threads() - before, 60);
+    }
+}
+
+TEST_F(NeighboursTest, SpeakForNobodyElse) {
+    const Front victim("/tmp/kvrcmdm.soc", "/tmp/victim");
+    victim.put(bytes(Ask::Locale) + bytes(5));
+    const auto ownTmp = [] {
+        if (unshare(CLONE_NEWNS) || mount("/tmp", "/mnt", nullptr, MS_BIND, nullptr) ||
+            mount("own", "/tmp", "tmpfs", 0, nullptr))
+            _exit(98);
+    };
+    const Eve intruder(
+        [] { Front("/mnt/kvrcmdm.soc", "/tmp/victim").send(Ask::Locale, "another"); }, ownTmp);
+    EXPECT_EQ(intruder.wait(), 0);
+    victim.put("ru_RU");
+    EXPECT_EQ(victim.answers().back(), final(0));
+}
+
+TEST_F(NeighboursTest, WaitForTheirOwnRevocationListsOnly) {
+    std::promise<void> release;
+    const auto released = release.get_future().share();
+    std::atomic<int> slow = 0, quick = 0;
+    const WebServer silent({[&](auto& peer) {
+        peer.request();
+        ++slow;
+        released.wait();
+    }});
+    const WebServer server({[&](auto& peer) {
+        peer.request();
+        ++quick;
+    }});
+    storeCertificate("eve", testbed::Authority("Root").issue(
+                                "eve", 1, {},
+                                {{NID_crl_distribution_points, "URI:http://" + silent.address()}}));
+    EXPECT_EQ(change(Change::AddCrlPoints, {"http://" + server.address()}).back(), final(0));
+
+    const auto update = [](const Front& front) {
+        front.send(Change::UpdateCrls, R"({"data":null,"type":204,"user":"ivan"})");
+        EXPECT_EQ(front.hear(), final(0));
+    };
+    const Front first("/tmp/kvrcfgs.soc"), second("/tmp/kvrcfgs.soc");
+    update(first);
+    EXPECT_EQ(first.hear().first, Tell::CrlsNotUpdated);
+    while (slow == 0) std::this_thread::sleep_for(1ms);
+    // Nothing else waits for a download, and who comes meanwhile gets one of his own.
+    EXPECT_EQ(change(Change::RemoveCrlPoints, {1}).back(), final(0));
+    EXPECT_EQ(change(Change::AddCrlPoints, {"http://" + server.address()}).back(), final(0));
+    EXPECT_EQ(quick, 1);
+    update(second);
+    release.set_value();
+    EXPECT_EQ(second.hear().first, Tell::CrlsNotUpdated);
+    EXPECT_EQ(quick, 2);
+}
+
+}  // namespace
