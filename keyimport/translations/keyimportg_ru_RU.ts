@@ -54,6 +54,10 @@
         <source>Point the mouse cursor at the target and press left button</source>
         <translation>Наведите указатель мыши на мишень и нажмите левую кнопку</translation>
     </message>
+    <message>
+        <source>Your clicks make your keys impossible to guess.</source>
+        <translation>Ваши нажатия делают ключи непредсказуемыми.</translation>
+    </message>
 </context>
 <context>
     <name>ImportPanel</name>
