@@ -1,5 +1,4 @@
 // Requests to the service for TLS gateways. It answers when it likes, see executor_notifytls.cpp.
-#include <QEventLoop>
 #include <QTimer>
 #include <clocale>
 #include <nlohmann/json.hpp>
@@ -7,6 +6,7 @@
 #include "core/log/log.h"
 #include "core/settings/proxysettings.h"
 #include "gui/app/executor.h"
+#include "gui/shared/eventloop.h"
 #include "gui/shared/texts.h"
 
 void Executor::sendToTls(const Message& message) const {
@@ -47,7 +47,7 @@ void Executor::askServiceToBreaklAllTLSConnections() const {
 
 int Executor::getActiveTlsSessionCnt() {
     kvr::log::debug("Ask TLS service for count of active sessions");
-    QEventLoop loop;
+    EventLoop loop;
     int count = -1;
     connect(this, &Executor::tlsSessionsCounted, &loop, [&](int told) {
         count = told;

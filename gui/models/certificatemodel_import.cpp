@@ -2,7 +2,6 @@
 #include <openssl/x509v3.h>
 
 #include <QDirIterator>
-#include <QEventLoop>
 #include <QFile>
 #include <QFileInfo>
 #include <QScopedValueRollback>
@@ -13,6 +12,7 @@
 #include "core/messages/messages.h"
 #include "gui/app/executor.h"
 #include "gui/models/certificatemodel.h"
+#include "gui/shared/eventloop.h"
 #include "gui/shared/localpath.h"
 #include "gui/shared/texts.h"
 #include "k4proto/import/profile.h"
@@ -124,7 +124,7 @@ void CertificateModel::askUserToProvideRootCertificate(const QString& path,
 
 /// Answers a file, or nothing when the user has none to offer or ends the program.
 QString CertificateModel::ask(const std::function<void()>& question) {
-    QEventLoop loop;
+    EventLoop loop;
     const QScopedValueRollback<QEventLoop*> open(question_, &loop);
     answer_.reset();
     question();

@@ -2,12 +2,13 @@
 // Worker does (gui/shared/worker.h).
 #pragma once
 
-#include <QEventLoop>
 #include <chrono>
 #include <future>
 #include <thread>
 #include <type_traits>
 #include <utility>
+
+#include "gui/shared/eventloop.h"
 
 /// Runs the work on a thread of its own and answers what it answers, or throws. The calling thread
 /// handles its events meanwhile, so anything that the user can do may happen before this returns.
@@ -15,7 +16,7 @@
 template <typename Work, typename GiveUp>
 auto awaitWork(Work work, GiveUp giveUp,
                QEventLoop::ProcessEventsFlags events = QEventLoop::AllEvents) {
-    QEventLoop loop;
+    EventLoop loop;
     std::packaged_task<std::invoke_result_t<Work&>()> task(std::move(work));
     auto result = task.get_future();
     std::thread worker([&] {

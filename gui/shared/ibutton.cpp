@@ -1,13 +1,14 @@
 #include "gui/shared/ibutton.h"
 
 #include <QCoreApplication>
-#include <QEventLoop>
 #include <QTimer>
+
+#include "gui/shared/eventloop.h"
 
 using namespace std::chrono_literals;
 
 bool awaitIButton(const iButtonUi& reader, std::chrono::milliseconds limit) {
-    QEventLoop loop;
+    EventLoop loop;
     QTimer look;
     QObject::connect(&look, &QTimer::timeout, &loop, [&] {
         if (reader.checkiButton() == 0) loop.quit();

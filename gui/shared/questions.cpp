@@ -1,9 +1,10 @@
 #include "gui/shared/questions.h"
 
-#include <QEventLoop>
 #include <QThread>
 #include <algorithm>
 #include <utility>
+
+#include "gui/shared/eventloop.h"
 
 namespace {
 
@@ -28,7 +29,7 @@ Questions::Answer Questions::wait(std::size_t kind, Show show) {
 
     // A question inside another would hold up the answer to the outer one.
     if (std::exchange(guiAsks_, true)) return {};
-    QEventLoop loop;
+    EventLoop loop;
     const std::shared_ptr<Question> question = enqueue(kind, std::move(show), &loop);
     loop.exec();
     guiAsks_ = false;

@@ -2,6 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include <QQmlContext>
+#include <QQuickItem>
+#include <QQuickView>
+#include <QTest>
 #include <future>
 #include <string>
 #include <thread>
@@ -138,4 +142,45 @@ TEST_F(QuestionsTest, QuittingTheApplicationRefusesWhatTheGuiThreadAsks) {
     EXPECT_EQ(QCoreApplication::exec(), 0);
 }
 
+/// What a button of the screens calls.
+class Asker : public QObject {
+    Q_OBJECT
+
+public:
+    explicit Asker(std::function<void()> ask) : ask_(std::move(ask)) {}
+    Q_INVOKABLE void ask() { ask_(); }
+
+private:
+    const std::function<void()> ask_;
+};
+
+TEST_F(QuestionsTest, AClickThatAsksLeavesTheMouseToTheAnswer) {
+    QQuickWindow::setSceneGraphBackend(QSGRendererInterface::Software);
+    QQuickView view;
+    Asker asker([&] {
+        const auto given = questions_->ask<answer::YesNo>([&] {
+            QTest::mouseClick(&view, Qt::LeftButton, {}, {150, 50});
+            questions_->answer(answer::YesNo{view.rootObject()->property("yes").toBool()});
+        });
+        shown_.push_back(given && given->yes ? "yes" : "lost");
+    });
+    view.rootContext()->setContextProperty("asker", &asker);
+    QQmlComponent buttons(view.engine());
+    buttons.setData(R"(
+        import QtQuick 2.15
+        Item {
+            property bool yes: false
+            MouseArea { width: 100; height: 100; onClicked: asker.ask() }
+            MouseArea { x: 100; width: 100; height: 100; onClicked: yes = true }
+        })",
+                    {});
+    view.setContent({}, &buttons, buttons.create());
+    view.resize(200, 100);
+    view.show();
+    QTest::mouseClick(&view, Qt::LeftButton, {}, {50, 50});
+    EXPECT_THAT(shown_, ElementsAre("yes"));
+}
+
 }  // namespace
+
+#include "questions_test.moc"

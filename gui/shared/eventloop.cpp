@@ -1,0 +1,14 @@
+#include "gui/shared/eventloop.h"
+
+#include <QGuiApplication>
+#include <QQuickItem>
+#include <QQuickWindow>
+
+int EventLoop::exec(ProcessEventsFlags events) {
+    for (QWindow* const window : QGuiApplication::topLevelWindows()) {
+        const auto* const screens = qobject_cast<QQuickWindow*>(window);
+        if (QQuickItem* const holder = screens ? screens->mouseGrabberItem() : nullptr)
+            holder->ungrabMouse();
+    }
+    return QEventLoop::exec(events);
+}
