@@ -6,6 +6,7 @@
 #include <QQmlContext>
 #include <QSessionManager>
 #include <QWindow>
+#include <cstdlib>
 #include <exception>
 
 #include "core/log/log.h"
@@ -71,6 +72,7 @@ int showScreens(QApplication& application, const QLocale& locale) {
         const auto* const window = qobject_cast<QWindow*>(engine.rootObjects().first());
         if (window && window->isVisible()) xserver::bringForward(*window);
     });
+    std::atexit(QmlExecutor::quitWithoutDisplay);
     return application.exec();
 }
 

@@ -3,6 +3,7 @@
 #include <QThread>
 #include <algorithm>
 #include <list>
+#include <thread>
 #include <utility>
 
 #include "core/config/config.h"
@@ -104,4 +105,13 @@ int Executor::CancelConnect() {
     if (!tunnels_.cancel()) return -1;
     cancelling_.start();
     return 0;
+}
+
+void Executor::endTunnel(std::chrono::milliseconds patience) {
+    if (!tunnels_.cancel()) return;
+    const auto end = std::chrono::steady_clock::now() + patience;
+    while (tunnels_.state() != Enums::STATE_FREE && std::chrono::steady_clock::now() < end) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        tunnels_.insist();
+    }
 }

@@ -13,6 +13,7 @@
 #include <QString>
 #include <QThreadPool>
 #include <QTimer>
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -58,6 +59,8 @@ public:
     void ExecuteDisconnect() { tunnels_.disconnect(); }
     /// Gives up a connection that is being made, ends one that stands. -1: there is neither.
     int CancelConnect();
+    /// The same when the program ends, whatever else does: it needs no event loop.
+    void endTunnel(std::chrono::milliseconds patience);
     Enums::ConnectionState connectionState() const { return tunnels_.state(); }
     std::string currentConnectionName() const { return tunnels_.profile(); }
     session_state getCurrentSession() const { return tunnels_.session(); }

@@ -22,6 +22,7 @@
 #include <QString>
 #include <QStringList>
 #include <QTimer>
+#include <chrono>
 
 #include "core/request/ibuttonui.h"
 #include "gui/app/enums.h"
@@ -172,8 +173,10 @@ public:
 
     /// Created by the first call and never destroyed: QML refers to it to the end.
     static QmlExecutor* instance();
-    /// From any thread. The tunnel stays as it is.
+    /// From any thread.
     static void quitOnSignal(int signal);
+    /// For std::atexit(): when the display goes, Qt leaves the process at once.
+    static void quitWithoutDisplay();
 
     int question() const;
     int connectionState() const { return connectionState_; }
@@ -372,7 +375,7 @@ private:
 
     // quit
     void onApplicationAboutToQuit();
-    void end(bool disconnect);
+    void end(bool disconnect, std::chrono::milliseconds patience = std::chrono::milliseconds(4500));
 
     // tls
     void onTlsResourcesImportStatus(int status);

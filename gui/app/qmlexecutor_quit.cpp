@@ -1,7 +1,5 @@
 // The end of the program, and what the tray shows until then.
 #include <QCoreApplication>
-#include <QEventLoop>
-#include <QTimer>
 #include <chrono>
 
 #include "core/log/log.h"
@@ -11,6 +9,8 @@
 #include "gui/app/systemtray.h"
 #include "gui/app/unixsignals.h"
 
+using namespace std::chrono_literals;
+
 void QmlExecutor::quitApplication(bool disconnect) {
     end(disconnect);
     QCoreApplication::quit();
@@ -19,10 +19,14 @@ void QmlExecutor::quitApplication(bool disconnect) {
 void QmlExecutor::quitOnSignal(int signal) {
     const auto quit = [=] {
         kvr::log::info("Kavrel Velt Client GUI terminated on signal %d") % signal;
-        instance()->end(false);
+        instance()->onApplicationAboutToQuit();
         QCoreApplication::exit(signal);
     };
     if (qApp) QMetaObject::invokeMethod(qApp, quit, Qt::QueuedConnection);
+}
+
+void QmlExecutor::quitWithoutDisplay() {
+    instance()->end(instance()->autoDisconnect_, 2s);
 }
 
 /// When something else quits the application.
@@ -30,22 +34,14 @@ void QmlExecutor::onApplicationAboutToQuit() {
     end(autoDisconnect_);
 }
 
-void QmlExecutor::end(bool disconnect) {
+void QmlExecutor::end(bool disconnect, std::chrono::milliseconds patience) {
     if (std::exchange(ended_, true)) return;
+    unixsignals::endWithin(10);
     executor_->questions().close();
     if (disconnect) {
         kvr::log::debug("Disconnecting on exit...");
-        executor_->CancelConnect();
-        if (executor_->connectionState() != Enums::STATE_FREE) {
-            QEventLoop loop;
-            connect(this, &QmlExecutor::connectStateChanged, &loop, [&](int state) {
-                if (state == Enums::STATE_FREE) loop.quit();
-            });
-            QTimer::singleShot(std::chrono::milliseconds(4500), &loop, &QEventLoop::quit);
-            loop.exec();
-        }
+        executor_->endTunnel(patience);
     }
-    unixsignals::endWithin(5);
     executor_->stop();
     kvr::log::debug("Application is terminating...");
 }

@@ -24,6 +24,7 @@ namespace {
 constexpr unsigned int patience = 1;  // seconds
 
 std::atomic<InstanceLock*> instanceLock = nullptr;
+std::atomic<bool> hasLimit = false;  // of endWithin()
 
 sigset_t set(std::initializer_list<int> numbers) {
     sigset_t out;
@@ -86,11 +87,12 @@ void endProgramWith(std::function<void(int)> askToEnd, InstanceLock& lock) {
         sigwait(&ending, &signal);
         askToEnd(signal);
         sleep(patience);
-        end(signal, false);
+        if (!hasLimit) end(signal, false);
     }).detach();
 }
 
 void endWithin(unsigned int seconds) {
+    hasLimit = true;
     std::signal(SIGALRM, crash);
     alarm(seconds);
 }

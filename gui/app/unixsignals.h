@@ -15,8 +15,8 @@ void block();
 void unblock();
 
 /// A thread takes those that end the program. It calls `end` with the signal's number, which is the
-/// exit status to be. When the program has not ended a second later, it does so itself, whatever
-/// the other threads are at.
+/// exit status to be. When the program has not ended a second later, nor set a limit by
+/// endWithin(), it does so itself, whatever the other threads are at.
 void endProgramWith(std::function<void(int signal)> end, InstanceLock& lock);
 
 /// For a program that is about to end in order: it does so in that time, even when a thread waits
