@@ -32,8 +32,10 @@ Authorities findSigners(const crypto::x509Cert& certificate, const Authorities& 
     return {};
 }
 
-/// Breadth first: each authority is looked at once, whoever signed whom.
-Authorities findPath(const crypto::x509Cert& certificate, const Authorities& authorities) {
+/// Breadth first: each authority is looked at once, whoever signed whom. `vouches` tells whether an
+/// issuer stands by an authority that it has signed.
+Authorities findPath(const crypto::x509Cert& certificate, const Authorities& authorities,
+                     const auto& vouches) {
     struct Step {
         std::shared_ptr<const Authority> authority;
         const Step* below;
@@ -42,7 +44,8 @@ Authorities findPath(const crypto::x509Cert& certificate, const Authorities& aut
     std::set<std::shared_ptr<const Authority>> seen;
     const auto climb = [&](const crypto::x509Cert& from, const Step* below) {
         for (const auto& signer : findSigners(from, authorities))
-            if (seen.insert(signer).second) steps.push_back({signer, below});
+            if ((!below || vouches(*signer, *below->authority)) && seen.insert(signer).second)
+                steps.push_back({signer, below});
     };
 
     climb(certificate, nullptr);
@@ -59,16 +62,6 @@ Authorities findPath(const crypto::x509Cert& certificate, const Authorities& aut
         return path;
     }
     return {};
-}
-
-/// The first on the way up that the next one has revoked; null when there is none.
-std::shared_ptr<const Authority> findRevoked(const Authorities& path,
-                                             const Authorities& authorities) {
-    const auto found = std::ranges::adjacent_find(path, [&](const auto& each, const auto& issuer) {
-        const crypto::x509Cert& certificate = each->certificate();
-        return isRevoked(certificate, findLists(certificate, &issuer->certificate(), authorities));
-    });
-    return found == path.end() ? nullptr : *found;
 }
 
 }  // namespace
@@ -97,14 +90,14 @@ Authorities findIssuers(const crypto::x509Cert& certificate, const Authorities& 
     Authorities valid;
     std::ranges::copy_if(authorities, std::back_inserter(valid),
                          [](const auto& each) { return isValidNow(*each); });
-    const auto shortest = findPath(certificate, valid);
-    if (shortest.empty()) return findPath(certificate, authorities);
-    for (auto path = shortest; !path.empty(); path = findPath(certificate, valid)) {
-        const auto revoked = findRevoked(path, authorities);
-        if (!revoked) return path;
-        std::erase(valid, revoked);
-    }
-    return shortest;
+    const auto vouches = [&](const Authority& issuer, const Authority& authority) {
+        const crypto::x509Cert& issued = authority.certificate();
+        return !isRevoked(issued, findLists(issued, &issuer.certificate(), authorities));
+    };
+    const auto always = [](const Authority&, const Authority&) { return true; };
+    auto path = findPath(certificate, valid, vouches);
+    if (path.empty()) path = findPath(certificate, valid, always);
+    return path.empty() ? findPath(certificate, authorities, always) : path;
 }
 
 }  // namespace kvr

@@ -7,6 +7,7 @@
 #include <stdexcept>
 #include <string_view>
 
+#include "common/text.h"
 #include "core/certs/certchain.h"
 #include "core/certs/certstorage.h"
 #include "core/certs/crlviewer.h"
@@ -113,7 +114,7 @@ std::list<std::string> CrlManager::updateCrls(const Urls& urls, std::mutex& chan
     const auto end = steady_clock::now() + limit;
     std::list<std::string> failures;
     for (const std::string& url : urls) {
-        const std::string shown = http::withoutCredentials(url);
+        const std::string shown = kvr::printable(http::withoutCredentials(url));
         if (isForeign(url)) {
             kvr::log::debug("Skip the distribution point <%s>") % shown;
             continue;

@@ -6,6 +6,7 @@
 #include <fstream>
 #include <iterator>
 
+#include "common/text.h"
 #include "core/misc.h"
 
 using osslwrap::content;
@@ -101,6 +102,6 @@ std::list<std::string> CrlViewer::getIssuerFields(const std::list<int>& nids) co
 }
 
 std::string CrlViewer::getLaconicIssuer() const {
-    return boost::join(getIssuerFields({NID_commonName, NID_organizationName, NID_countryName}),
-                       "; ");
+    return kvr::printable(boost::join(
+        getIssuerFields({NID_commonName, NID_organizationName, NID_countryName}), "; "));
 }

@@ -102,6 +102,8 @@ void UnixSocket::setTimeout(unsigned int milliseconds) {
 
 void UnixSocket::trustServiceOnly() {
     trustedOnly_ = true;
+    // Others could keep the queue full, so that nothing else arrives.
+    if (ownsPath()) chmod(path_.c_str(), 0600);
 }
 
 void UnixSocket::shutdown() {

@@ -225,8 +225,9 @@ TEST_F(UnixSocketTest, TrustsOnlyTheServiceWhenAskedTo) {
         Filled data(bytes);
         return UnixSocket("").sendTo(data, path);
     };
-    receiver.trustServiceOnly();
     EXPECT_EQ(asNobody([&] { return send(receiver.path(), {1, 2}); }), 2);
+    receiver.trustServiceOnly();
+    EXPECT_EQ(asNobody([&] { return send(receiver.path(), {1, 2}); }), 0);
     EXPECT_EQ(send(receiver.path(), {3, 4}), 2);
     Container data;
     data.Init(2);
@@ -244,11 +245,12 @@ TEST_F(UnixSocketTest, TrustsOnlyTheServiceWhenAskedTo) {
     fs::remove(trap);
     ASSERT_EQ(lchown(receiver.path().c_str(), 0, 0), 0);
     EXPECT_EQ(sender.sendTo(secret, receiver.path()), 3);
+    const UnixSocket service("");
     EXPECT_EQ(asNobody([&] {
                   UnixSocket client("");
                   client.trustServiceOnly();
                   Filled data(pattern(3));
-                  return client.sendTo(data, receiver.path());
+                  return client.sendTo(data, service.path());
               }),
               3);
 }

@@ -1,9 +1,9 @@
 #include "testbed/service/configuration.h"
 
 #include <algorithm>
-#include <nlohmann/json.hpp>
 
 #include "common/base64.h"
+#include "common/json.h"
 #include "core/certs/certchain.h"
 #include "core/certs/certprocessor.h"
 #include "core/log/log.h"
@@ -55,7 +55,7 @@ void Configuration::handle(const std::shared_ptr<Client>& client, std::uint32_t 
     Request request(client);
     const auto what = static_cast<Change>(type);
     try {
-        const json wish = json::parse(content.text(content.left()));
+        const json wish = kvr::parseJson(content.take(content.left()));
         std::string user = wish.at("user");
         if (user.empty()) user = nameOf(*client);  // as front ends do in some requests
         if (!mayActFor(*client, user)) return request.finish(kvr::result::accessDenied);

@@ -1,8 +1,8 @@
 #include "testbed/service/tlsgateways.h"
 
 #include <algorithm>
-#include <nlohmann/json.hpp>
 
+#include "common/json.h"
 #include "core/log/log.h"
 #include "core/settings/publicsettings.h"
 #include "core/settings/tlsserverconfiginfo.h"
@@ -94,7 +94,7 @@ void TlsGateways::handle(const std::shared_ptr<Client>& client, std::uint32_t ty
     const std::string user = nameOf(*client), text = content.text(content.left());
     const auto answer = [&](Tell done, Tell failed, const auto& work) {
         try {
-            client->tell(done, work(json::parse(text)).dump());
+            client->tell(done, work(kvr::parseJson(text)).dump());
         } catch (const std::exception& error) {
             kvr::log::error("<%s> TLS gateways: %s") % user % error.what();
             client->tell(failed, "0");
