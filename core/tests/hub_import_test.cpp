@@ -229,6 +229,9 @@ TEST_F(ImportTest, ProfilesMadeToDoHarmAreRefusedAtOnce) {
         << R"({"version":4,"profiles":[{"name":"office","x":)" << deep << end << "}]}";
     EXPECT_LT(import("/tmp/deep.json"), 0);
 
+    EXPECT_EQ(importDocument(profileTo(json(10001, {{"host", "a"}}))),
+              kvr::result::profileNotImported);
+
     const auto start = std::chrono::steady_clock::now();
     EXPECT_EQ(importDocument(profileTo(json(4000, {{"host", "a"}}))),
               -kvr::result::importedWithoutCertificate);

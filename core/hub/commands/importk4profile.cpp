@@ -1,5 +1,6 @@
 // Profiles for the newer gateways.
 #include <nlohmann/json.hpp>
+#include <stdexcept>
 #include <unordered_map>
 
 #include "core/certs/encoding.h"
@@ -31,8 +32,12 @@ bool readConnections(const json& entries, std::list<ConnectionConfigStruct>& con
     bool hasDefault = false;
     std::unordered_map<std::string, int> taken;
     for (const json& entry : entries) {
+        const json* const listed = find(entry, "connections");
+        if (!listed) continue;
         int position = 0;
-        for (const json& from : entry.value("connections", json::array())) {
+        for (const json& from : *listed) {
+            // Some millions fit into a profile, but neither into memory nor into the store.
+            if (connections.size() == 10'000) throw std::runtime_error("too many connections");
             ConnectionConfigStruct connection;
             connection.address = from.value("host", "");
             if (from.contains("tcpPort")) connection.tcpPort = portIn(from["tcpPort"]);
