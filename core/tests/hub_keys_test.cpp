@@ -299,33 +299,43 @@ TEST_F(KeysTest, StoredSecretsGoWithTheirKey) {
     EXPECT_TRUE(profile("office").userConfig.password.isEmpty());
 }
 
-TEST_F(KeysTest, NoTokenIsTriedWithAPinOfAnother) {
-    const testbed::Tokens tokens;
-    const std::string first = tokens.add("1234"), second = tokens.add("5678");
-    const auto add = [&](const std::string& serial, const std::string& pin) {
-        return addPair(bagOf({{Param::TargetStoragePath, serial}, {Param::Pin, pin}},
-                             {{Param::KeyStorageType, KeyStorage::ESMART}}));
-    };
-    const auto kept = [](const std::string& name) {
-        return profile(name).presentMask & _Account::secrets;
-    };
-    ASSERT_EQ(add(first, "1234"), 0);
-    for (const char* name : {"office", "home"})
+/// Profiles that keep the PIN of a token.
+struct StoredPinsTest : KeysTest {
+    std::optional<testbed::Tokens> tokens{std::in_place};
+
+    /// Puts the certificate's key on a token.
+    void addPairTo(const std::string& serial, const std::string& pin) {
+        ASSERT_EQ(addPair(bagOf({{Param::TargetStoragePath, serial}, {Param::Pin, pin}},
+                                {{Param::KeyStorageType, KeyStorage::ESMART}})),
+                  0);
+    }
+    void addProfileWith(const std::string& name, const std::string& pin) {
         ASSERT_EQ(run(Command::AddProfile, bagOf({{Param::Name, name},
                                                   {Param::CertIndex, "0000"},
                                                   {Param::KeyPassword, opening},
-                                                  {Param::Pin, "1234"}},
+                                                  {Param::Pin, pin}},
                                                  {{Param::StorePassword, 1}})),
                   0);
+    }
+    void storePin(const std::string& name, const std::string& pin) {
+        ASSERT_EQ(run(Command::ModifyProfile,
+                      bagOf({{Param::Name, name}, {Param::Pin, pin}}, {{Param::StorePassword, 1}})),
+                  0);
+    }
+    static std::uint32_t kept(const std::string& name) {
+        return profile(name).presentMask & _Account::secrets;
+    }
+};
+
+TEST_F(StoredPinsTest, OpenNoOtherToken) {
+    addPairTo(tokens->add("1234"), "1234");
+    for (const char* name : {"office", "home"}) addProfileWith(name, "1234");
     EXPECT_EQ(kept("home"), _Account::KeyPassword | _Account::KeyPin);
-    ASSERT_EQ(add(second, "5678"), 0);
+    addPairTo(tokens->add("5678"), "5678");
     EXPECT_EQ(kept("office"), 0u);
     EXPECT_EQ(kept("home"), 0u);
 
-    // The same place again
-    ASSERT_EQ(run(Command::ModifyProfile, bagOf({{Param::Name, "home"}, {Param::Pin, "5678"}},
-                                                {{Param::StorePassword, 1}})),
-              0);
+    storePin("home", "5678");
     const ProfileKeyParams key = keyOf(0);
     ASSERT_EQ(run(Command::BindCertificate, bagOf({{Param::CertPath, certificate},
                                                    {Param::KeyStoragePath, key.storagePath},
@@ -335,56 +345,33 @@ TEST_F(KeysTest, NoTokenIsTriedWithAPinOfAnother) {
                                                   {{Param::KeyStorageType, key.storageType},
                                                    {Param::KeyIndex, key.containerIndex}})),
               0);
-    EXPECT_EQ(kept("home"), _Account::KeyPin);
+    EXPECT_EQ(kept("home"), _Account::KeyPin);  // the same place again
 }
 
-TEST_F(KeysTest, APinThatATokenRefusedIsForgotten) {
-    std::optional<testbed::Tokens> tokens(std::in_place);
-    ASSERT_EQ(addPair(bagOf({{Param::TargetStoragePath, tokens->add("1234")}, {Param::Pin, "1234"}},
-                            {{Param::KeyStorageType, KeyStorage::ESMART}})),
-              0);
-    const auto profileWith = [&](const std::string& name) {
-        ASSERT_EQ(run(Command::AddProfile, bagOf({{Param::Name, name},
-                                                  {Param::CertIndex, "0000"},
-                                                  {Param::KeyPassword, opening},
-                                                  {Param::Pin, "4321"}},
-                                                 {{Param::StorePassword, 1}})),
-                  0);
-    };
-    const auto keepsPin = [](const std::string& name) {
-        return (profile(name).presentMask & _Account::KeyPin) != 0;
-    };
+TEST_F(StoredPinsTest, AreForgottenWhenTheTokenRefusesThem) {
     const ServiceSocket service("/tmp/kvrcmdm.soc", [](service::Client& client, const auto&) {
         ServiceSocket::finish(client, kvr::result::keyStorageNotOpened);
     });
     hub.initCmdIface();
-    const auto connect = [&](const std::string& pin) {
-        Bag bag = bagOf({{Param::Name, "office"}});
-        if (!pin.empty()) bag.setParam(Param::Pin, pin);
-        EXPECT_EQ(run(Command::Connect, bag), kvr::result::keyStorageNotOpened);
-        return keepsPin("office");
+    const auto keepsPinAfter = [&](int command, Bag bag) {
+        bag.setParam(Param::Name, "office");
+        EXPECT_EQ(run(command, bag), kvr::result::keyStorageNotOpened);
+        return (kept("office") & _Account::KeyPin) != 0;
     };
-    profileWith("office");
-    EXPECT_TRUE(connect("1111"));  // not the stored one
-    EXPECT_FALSE(connect(""));
-    profileWith("home");
-    ASSERT_EQ(run(Command::ModifyProfile, bagOf({{Param::Name, "office"}, {Param::Pin, "4321"}},
-                                                {{Param::StorePassword, 1}})),
-              0);
-    EXPECT_FALSE(connect("4321"));  // which the window brings along
-    EXPECT_FALSE(keepsPin("home"));
+    addPairTo(tokens->add("1234"), "1234");
+    for (const char* name : {"office", "home"}) addProfileWith(name, "4321");
+    EXPECT_TRUE(keepsPinAfter(Command::Connect, bagOf({{Param::Pin, "1111"}})));  // mistyped
+    EXPECT_FALSE(keepsPinAfter(Command::Connect, {}));
+    EXPECT_EQ(kept("home"), _Account::KeyPassword);
 
-    profileWith("other");
-    EXPECT_EQ(run(Command::ChangeKeyPassword,
-                  bagOf({{Param::Name, "other"}, {Param::NewKeyPassword, "New1!"}})),
-              kvr::result::keyStorageNotOpened);
-    EXPECT_FALSE(keepsPin("other"));
+    storePin("office", "4321");
+    EXPECT_FALSE(keepsPinAfter(Command::Connect, bagOf({{Param::Pin, "4321"}})));  // as windows do
+    storePin("office", "4321");
+    EXPECT_FALSE(keepsPinAfter(Command::ChangeKeyPassword, {}));
 
-    ASSERT_EQ(run(Command::ModifyProfile, bagOf({{Param::Name, "office"}, {Param::Pin, "1234"}},
-                                                {{Param::StorePassword, 1}})),
-              0);
+    storePin("office", "4321");
     tokens.reset();
-    EXPECT_TRUE(connect(""));  // the token is missing
+    EXPECT_TRUE(keepsPinAfter(Command::Connect, {}));  // nobody has refused it
 }
 
 TEST_F(KeysTest, KeysOnTokensKeepTheirPlace) {
