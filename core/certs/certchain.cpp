@@ -31,9 +31,18 @@ SecContainer findOwn(const SecContainer& bundle, CertStorage::CertType kind) {
     return bundle;
 }
 
-/// Anybody can make a list, and all programs that show lists keep it in memory. This one has some
-/// 100,000 entries.
-constexpr std::size_t longestOfStrangers = 4 << 20;
+/// Anybody can make a list whose issuer nobody knows, and all programs that show lists keep it in
+/// memory. So one of them may have some 100,000 entries, and all together, however short, a part of
+/// the store.
+bool hasRoomForStranger(const RevocationList& offered, const Authorities& authorities) {
+    constexpr std::size_t longest = 4 << 20, room = 4 * longest, least = room / 500;
+    std::size_t taken = std::max(offered.bytes.size(), least);
+    for (const auto& [index, list] : storedLists())
+        if (findOrigin(*list, authorities) == Origin::Unknown &&
+            !list->viewer.hasSameSource(offered.viewer))
+            taken += std::max(list->bytes.size(), least);
+    return offered.bytes.size() <= longest && taken <= room;
+}
 
 bool isCertificate(const SecContainer& data) {
     return crypto::x509Cert().load(toVector(data));
@@ -143,7 +152,8 @@ int CertChain::storeCrl(CertStorage& store, const SecContainer& data) {
     const RevocationList offered(data);
     const auto origin = findOrigin(offered, authorities);
     if (origin == Origin::Forged) return result::invalidCrl;
-    if (origin == Origin::Unknown && data.size() > longestOfStrangers) return result::invalidCrl;
+    if (origin == Origin::Unknown && !hasRoomForStranger(offered, authorities))
+        return result::invalidCrl;
 
     const int index = store.Find(offered.viewer);
     if (index < 0) return store.Add(data);

@@ -60,7 +60,7 @@ std::optional<int> indexOf(const std::string& name) {
     try {
         std::size_t end;
         const int index = std::stoi(name, &end, 16);
-        if (end == name.size() && index >= 0) return index;
+        if (end == name.size() && index >= 0 && index < capacity) return index;
     } catch (const std::logic_error&) {
     }
     return {};
@@ -193,6 +193,7 @@ int CertStorageFS::List(std::list<int>& out) {
         return -1;
     }
     out.sort();
+    out.unique();  // several names may stand for one
     return static_cast<int>(out.size());
 }
 

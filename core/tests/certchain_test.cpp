@@ -119,13 +119,25 @@ TEST_F(CertChainTest, RevocationListsOfOthersAreRefused) {
                     root.revocationList({1}, {}, {{NID_delta_crl, "critical,DER:020101"}})),
               kvr::result::invalidCrl);
     EXPECT_EQ(store(CertStorage::Crls, "a login page"), kvr::result::invalidCrl);
-    // Whose authority is unknown, nobody can tell. A list of that kind must not be long.
-    const std::string comment(5 << 20, 'x');
-    EXPECT_EQ(store(CertStorage::Crls,
-                    Authority("Long").revocationList({}, {}, {{NID_netscape_comment, comment}})),
-              kvr::result::invalidCrl);
+    // Whose authority is unknown, nobody can tell.
     EXPECT_EQ(store(CertStorage::Crls, Authority("Stranger").revocationList({}, {-2 * day, -day})),
               0);
+}
+
+TEST_F(CertChainTest, RevocationListsOfStrangersHaveLittleRoom) {
+    store(CertStorage::CaCerts, root.certificate());
+    const auto offer = [&](const Authority& authority, double megabytes) {
+        const std::string comment(static_cast<std::size_t>(megabytes * (1 << 20)), 'x');
+        return store(CertStorage::Crls,
+                     authority.revocationList({}, {}, {{NID_netscape_comment, comment}}));
+    };
+    EXPECT_EQ(offer(Authority("Long"), 4.1), kvr::result::invalidCrl);
+    const std::vector<Authority> strangers{Authority("1"), Authority("2"), Authority("3"),
+                                           Authority("4"), Authority("5")};
+    for (int i = 0; i < 5; ++i)
+        EXPECT_EQ(offer(strangers[i], 3.9), i < 4 ? i : kvr::result::invalidCrl);
+    EXPECT_EQ(offer(strangers[0], 3.9), 0);
+    EXPECT_EQ(offer(root, 4.1), 4);
 }
 
 }  // namespace
