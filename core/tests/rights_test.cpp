@@ -1,6 +1,7 @@
 #include "core/users/rights.h"
 
 #include "common/tests/ownroot.h"
+#include "core/log/targets.h"
 #include "core/users/safefile.h"
 
 namespace {
@@ -43,6 +44,17 @@ TEST_F(RightsTest, WhatIsMadeBelongsToTheUser) {
     kvr::asUser("ann", [] { safefile::replaceFile("/new", "text"); });
     EXPECT_EQ(status("/new").st_uid, ann);
     EXPECT_EQ(status("/new").st_gid, ann);
+}
+
+TEST_F(RightsTest, TheLogIsWrittenWithTheProcesssOwn) {
+    make("/log", 0, 0, 0600);
+    EXPECT_THROW(kvr::asUser("ann",
+                             [] {
+                                 kvr::log::targets::File("/log").write(0, " and a line", "");
+                                 return safefile::readFile("/log");
+                             }),
+                 safefile::OpenError);
+    EXPECT_EQ(read("/log"), "text and a line\n");
 }
 
 }  // namespace

@@ -48,9 +48,10 @@ int remove(int index) {
     return UserInterface::CertProcessor(&context, CertStorage::Crls).Del(index);
 }
 
-void tellResult(Client& client, const std::list<std::string>& failures) {
-    client.tell(failures.empty() ? Tell::CrlsUpdated : Tell::CrlsNotUpdated,
-                boost::join(failures, "; "));
+void tell(const auto& clients, const std::list<std::string>& failures) {
+    for (const auto& [user, waiting] : clients)
+        waiting.client()->tell(failures.empty() ? Tell::CrlsUpdated : Tell::CrlsNotUpdated,
+                               boost::join(failures, "; "));
 }
 
 }  // namespace
@@ -81,7 +82,7 @@ int Crls::change(Client& client, Change what, const json& data) {
 
 void Crls::update(const std::shared_ptr<Client>& client) {
     const std::lock_guard lock(mutex_);
-    waiting_.emplace_back(client);
+    waiting_.emplace(nameOf(*client), client);
     wanted_.notify_one();
 }
 
@@ -97,7 +98,7 @@ void Crls::keepUpToDate(const std::stop_token& stop) {
         const bool due = automatic && steady_clock::now() - latest >= std::chrono::hours(hours);
         if (stop.stop_requested() || (waiting_.empty() && !due)) continue;
         // Whoever comes from now on gets an update of his own.
-        std::vector<Busy> clients = std::exchange(waiting_, {});
+        Waiting clients = std::exchange(waiting_, {});
         lock.unlock();
         updateFor(std::move(clients));
         lock.lock();
@@ -107,29 +108,25 @@ void Crls::keepUpToDate(const std::stop_token& stop) {
 
 /// The machine's points go first. Those in users' certificates may lead anywhere: each user has
 /// some time for his own, and is told before those of others are asked.
-void Crls::updateFor(std::vector<Busy> clients) try {
+void Crls::updateFor(Waiting clients) try {
     std::set<std::string> asked;
     const auto fetch = [&](CrlManager::Urls points, std::chrono::milliseconds limit) {
         std::erase_if(points, [&](const auto& point) { return !asked.insert(point).second; });
         return CrlManager().updateCrls(points, changes_, limit);
     };
-    const auto isOf = [](const std::string& user) {
-        return [&](const Busy& waiting) { return nameOf(*waiting.client()) == user; };
-    };
     const auto machines = fetch(CrlManager::loadAllCdps({}), 24h);
     auto users = Personals::Users();
-    std::ranges::stable_partition(
-        users, [&](const auto& user) { return std::ranges::any_of(clients, isOf(user)); });
+    std::ranges::stable_partition(users, [&](const auto& user) { return clients.contains(user); });
     for (const std::string& user : users) {
         auto failures = fetch(CrlManager::loadCertCdps({user}), 5min);
         failures.insert(failures.begin(), machines.begin(), machines.end());
-        for (const Busy& waiting : clients)
-            if (isOf(user)(waiting)) tellResult(*waiting.client(), failures);
-        std::erase_if(clients, isOf(user));
+        const auto [begin, end] = clients.equal_range(user);
+        tell(std::ranges::subrange(begin, end), failures);
+        clients.erase(begin, end);
     }
-    for (const Busy& waiting : clients) tellResult(*waiting.client(), machines);
+    tell(clients, machines);
 } catch (const std::exception& error) {
-    for (const Busy& waiting : clients) tellResult(*waiting.client(), {error.what()});
+    tell(clients, {error.what()});
 }
 
 }  // namespace service

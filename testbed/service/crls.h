@@ -2,12 +2,12 @@
 #pragma once
 
 #include <condition_variable>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <nlohmann/json_fwd.hpp>
 #include <string>
 #include <thread>
-#include <vector>
 
 #include "testbed/service/client.h"
 
@@ -25,14 +25,16 @@ public:
     std::mutex& changes() { return changes_; }
 
 private:
+    using Waiting = std::multimap<std::string, Busy>;  // by the user's name
+
     /// Updates them for clients, and as often as the settings say.
     void keepUpToDate(const std::stop_token& stop);
-    void updateFor(std::vector<Busy> clients);
+    void updateFor(Waiting clients);
 
     std::mutex changes_;
     std::mutex mutex_;  // guards those who wait
     std::condition_variable_any wanted_;
-    std::vector<Busy> waiting_;
+    Waiting waiting_;
     std::jthread updater_;  // the last member: it uses the others
 };
 
