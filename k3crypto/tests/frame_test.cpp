@@ -1,5 +1,7 @@
 #include "k3crypto/frame.h"
 
+#include <numeric>
+
 #include "common/hex.h"
 #include "k3crypto/tests/started.h"
 
@@ -71,7 +73,7 @@ TEST_F(FrameTest, SeveralAtOnceAreTheSameFrames) {
         std::vector<std::vector<unsigned char>> together, alone;
         for (const std::size_t length : lengths) {
             std::vector<unsigned char> payload(length);
-            system_random(payload.data(), length);
+            std::iota(payload.begin(), payload.end(), alone.size());
             alone.push_back(send(payload));
             payload.resize(length + frameOverhead, 0xEE);
             together.push_back(payload);

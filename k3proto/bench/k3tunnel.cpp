@@ -1,5 +1,5 @@
 // ./dev bench k3tunnel: packets through tunnels to an older gateway on this machine, beside the
-// cipher alone.
+// cipher alone with one packet after the other. Tunnels encrypt several at once.
 #include <algorithm>
 #include <atomic>
 #include <chrono>
