@@ -715,6 +715,10 @@ must be official without abbreviations</source>
         <source>Save password</source>
         <translation>Сохранить пароль</translation>
     </message>
+    <message>
+        <source>At least %1 characters</source>
+        <translation>Не менее %1 символов</translation>
+    </message>
 </context>
 <context>
     <name>CustomPasswordDialogTls</name>

@@ -39,6 +39,10 @@
         <source>Save password</source>
         <translation>Сохранить пароль</translation>
     </message>
+    <message>
+        <source>At least %1 characters</source>
+        <translation>Не менее %1 символов</translation>
+    </message>
 </context>
 <context>
     <name>EntropyDialog</name>

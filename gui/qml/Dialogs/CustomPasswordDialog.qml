@@ -75,6 +75,8 @@ TWPopup {
             PasswordField {
                 id: password
                 isWeak: dialog.confirmationVisible && !activeFocus && text && !isStrong(text)
+                infoMessage: qsTr("At least %1 characters").arg(6)
+                infoMessageVisible: dialog.confirmationVisible
             }
         }
         FormRow {
@@ -99,6 +101,7 @@ TWPopup {
                 y: parent.height
                 implicitWidth: implicitContentWidth + 2 * padding
                 implicitHeight: implicitContentHeight + 2 * padding
+                focus: true  // so that Escape closes this, and not the question
                 margins: 8
                 padding: 12
                 background: Rectangle {
@@ -107,6 +110,7 @@ TWPopup {
                     border.color: dialog.currentTheme.contMenuBgBorderColor
                 }
                 contentItem: TWText {
+                    focus: true
                     size: SizeTypes.XSmall
                     text: qsTr("Password must contain characters from the following categories:")
                           + "\n- %1 [A-Z]\n".arg(qsTr("uppercase Latin letter"))

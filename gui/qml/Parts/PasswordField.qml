@@ -10,5 +10,5 @@ TWTextField {
 
     echoMode: TextInput.Password
     isError: isWrong || isWeak
-    errorMessage: isWrong ? failure || qsTr("Wrong password. Attempts left:") + " " + tryCount : ""
+    errorMessage: isWrong ? failure || qsTr("Wrong password. Attempts left:") + " " + tryCount : infoMessage
 }
