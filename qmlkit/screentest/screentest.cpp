@@ -122,14 +122,16 @@ bool isReached(const QQuickItem* control, const QSet<const QQuickItem*>& reached
     return false;
 }
 
-/// Once nothing has changed for a few frames, what was moving has come to rest.
+/// Once nothing has changed for a few frames, what was moving has come to rest. Some things turn
+/// for as long as they are seen.
 void photograph(QQuickWindow& window, const std::string& name) {
     QImage picture, previous;
+    int tries = 20;
     do {
         previous = picture;
         QTest::qWait(50);
         picture = window.grabWindow();
-    } while (picture != previous);
+    } while (picture != previous && --tries);
     const QDir folder(qEnvironmentVariable("SCREENSHOTS", "."));
     folder.mkpath(".");
     constexpr int quickly = 85;

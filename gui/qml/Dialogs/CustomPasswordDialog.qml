@@ -37,6 +37,7 @@ TWPopup {
                 && characters.every(function(character) { return /[A-Za-z0-9]/.test(character) || isSpecial(character) })
     }
 
+    width: 470
     contentType: TWPopupContentType.Custom
     footerType: TWPopupFooterType.TwoButton
     firstButtonEnabled: ready
