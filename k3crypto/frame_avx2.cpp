@@ -11,6 +11,9 @@ namespace {
 
 using namespace twc::gost89;
 
+constexpr std::size_t counterLength = 8, macLength = 8;
+static_assert(counterLength + macLength == frameOverhead);
+
 /// A block of each frame.
 using Blocks = std::array<std::uint64_t, sideBySide>;
 
@@ -28,11 +31,10 @@ struct Rest {
     }
     void finishBlock(std::uint64_t encrypted, std::uint64_t mac) {
         if (length == 0) return;
-        constexpr std::size_t counter = 8;
-        if (length >= counter + sizeof encrypted)
+        if (length >= sizeof encrypted + counterLength)
             std::memcpy(at, &encrypted, sizeof encrypted);
-        else if (length > counter)
-            std::memcpy(at, &encrypted, length - counter);
+        else if (length > counterLength)
+            std::memcpy(at, &encrypted, length - counterLength);
         const std::size_t done = std::min(length, sizeof encrypted);
         at += done;
         length -= done;
@@ -81,12 +83,12 @@ AVX2 void encryptSideBySide(const enc_info& info, std::span<const std::span<std:
     std::array<Rest, sideBySide> rests;
     std::size_t longest = 0;
     for (std::size_t i = 0; i < frames.size(); ++i) {
-        rests[i] = {frames[i].data(), frames[i].size() - frameOverhead / 2};
+        rests[i] = {frames[i].data(), frames[i].size() - macLength};
         longest = std::max(longest, rests[i].length);
     }
     const Substitution s = substitution(info.sbox);
-    kvr::Wiped<KeyPlanes> planes;
-    spread({keys, frames.size()}, planes);
+    kvr::Wiped<KeyPlanes> roundKeys;
+    spread({keys, frames.size()}, roundKeys);
 
     // The lower halves of the registers have the state of CFB, the upper ones the MACs.
     kvr::Wiped<Blocks> plain, encrypted, macs;
@@ -100,9 +102,9 @@ AVX2 void encryptSideBySide(const enc_info& info, std::span<const std::span<std:
         const Planes next = load(plain);
 #pragma GCC unroll 8
         for (int i = 0; i < 8; ++i) state.byte[i] ^= next.byte[i] & upper;
-        sixteenRounds(s, planes, 0, 3, state);
+        sixteenRounds(s, roundKeys, 0, 3, state);
         const Planes half = state;  // of the cipher's rounds, and all of the MAC's
-        sixteenRounds(s, planes, 16, 3, state);
+        sixteenRounds(s, roundKeys, 16, 3, state);
         swapHalves(state);
 #pragma GCC unroll 8
         for (int i = 0; i < 8; ++i)

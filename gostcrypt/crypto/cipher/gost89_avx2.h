@@ -66,14 +66,15 @@ struct Substitution {
                                                               const __m256i (&key)[4],
                                                               const __m256i* from, __m256i* into) {
     const __m256i full = _mm256_set1_epi8(0x7F), half = _mm256_set1_epi8(0x0F);
-    __m256i sum[4], carries[4], passes[4];  // those that carry by themselves, or what they get
+    __m256i sum[4];
+    __m256i carries[4], passes[4];  // a byte by itself, or only what it gets from the one before
 #pragma GCC unroll 4
     for (int i = 0; i < 4; ++i) {
         sum[i] = _mm256_add_epi8(from[i], key[i]);
         carries[i] = _mm256_cmpgt_epi8(key[i], sum[i]);
         passes[i] = _mm256_cmpeq_epi8(sum[i], full);
     }
-    // A carry is -1. None waits for the one before it.
+    // A carry is -1. All are found at once: a round has to be over before the next one begins.
     sum[1] = _mm256_sub_epi8(sum[1], carries[0]);
     sum[2] = _mm256_sub_epi8(sum[2], carries[1] | (passes[1] & carries[0]));
     sum[3] = _mm256_sub_epi8(

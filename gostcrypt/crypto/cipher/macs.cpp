@@ -1,5 +1,6 @@
 #include "gostcrypt/crypto/cipher/macs.h"
 
+#include <functional>
 #include <numeric>
 
 #include "gostcrypt/crypto/cipher/modes.h"
