@@ -82,7 +82,11 @@ int Crls::change(Client& client, Change what, const json& data) {
 
 void Crls::update(const std::shared_ptr<Client>& client) {
     const std::lock_guard lock(mutex_);
-    waiting_.emplace(nameOf(*client), client);
+    const std::string user = nameOf(*client);
+    const auto [begin, end] = waiting_.equal_range(user);
+    const auto isHis = [&](const auto& entry) { return entry.second.client() == client; };
+    if (std::any_of(begin, end, isHis)) return;  // however often he asks, he waits once
+    waiting_.emplace(user, client);
     wanted_.notify_one();
 }
 
