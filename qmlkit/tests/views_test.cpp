@@ -34,6 +34,7 @@ protected:
             TWTableViewColumn { role: "toolTip"; title: "Hidden"; visible: false }
 
             function selected() { return selectionSource.selection().join() }
+            function show(row) { selectionSource.select(row) }
             selectionSource.onCountChanged: hear("selected " + selected())
         })",
                   {{"model", QVariant::fromValue<QObject*>(&model)}}};
@@ -73,6 +74,14 @@ TEST_F(Table, SortsByItsHeader) {
     EXPECT_EQ(table.property("sortIndicatorOrder"), Qt::DescendingOrder);
     screen.click(row(0));
     EXPECT_EQ(screen.heard(), "selected 0");
+}
+
+TEST_F(Table, ScrollsToWhatTheScreenSelects) {
+    for (int i = 0; i < 50; ++i) model.appendRow(new QStandardItem("row"));
+    QMetaObject::invokeMethod(&table, "show", Q_ARG(QVariant, 40));
+    EXPECT_EQ(screen.heard(), "selected 40");
+    EXPECT_TRUE(
+        QTest::qWaitFor([&] { return table.property("contentY").toInt() > 30 * rowHeight; }));
 }
 
 TEST_F(Table, SharesItsWidthAmongColumns) {
