@@ -83,8 +83,6 @@ Item {
         contentType: TWPopupContentType.Custom
         footerType: TWPopupFooterType.TwoButton
         focusSecondButton: isRisky
-        firstButtonType: isRisky ? TWButtonType.Regular : TWButtonType.Accent
-        secondButtonType: isRisky ? TWButtonType.Accent : TWButtonType.Regular
         firstButtonText: qsTr("Yes")
         secondButtonText: qsTr("No")
         onFirstButtonClicked: {

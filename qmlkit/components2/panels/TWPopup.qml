@@ -18,11 +18,11 @@ T.Popup {
     property int footerType: TWPopupFooterType.OneButton
     property Item customFooter
     property string firstButtonText: qsTr("OK")
-    property int firstButtonType: TWButtonType.Accent
+    property int firstButtonType: focusSecondButton ? TWButtonType.Regular : TWButtonType.Accent
     property bool firstButtonEnabled: true
     property string secondButtonText: qsTr("Cancel")
-    property int secondButtonType: TWButtonType.Regular
-    property bool focusSecondButton: false  // where the first one destroys something
+    property int secondButtonType: focusSecondButton ? TWButtonType.Accent : TWButtonType.Regular
+    property bool focusSecondButton: false  // where the first one destroys something: Return presses the second
 
     property alias contentPage: page
     property SardenaTheme currentTheme: ThemeState.currentTheme
