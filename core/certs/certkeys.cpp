@@ -30,22 +30,25 @@ bool openOlder(const KvrSecContainer& container, const std::string& password,
     return KeyFactory::decryptKeyOnly(stored, &key, SecContainer(std::string_view(password)));
 }
 
-/// Whether the password opens a key for the newer gateways that is the certificate's. Tells the log
+/// 0 when the password opens a key for the newer gateways, and it is the certificate's. Tells the log
 /// how old the password is.
-bool openPkcs15(const KvrSecContainer& container, const std::string& password,
+int checkPkcs15(const KvrSecContainer& container, const std::string& password,
                 const SecContainer& certificate, int keyIndex) {
     const auto bytes = toVector(container);
     std::vector<char> secret(password.begin(), password.end());
+    int result = 0, days = 0;
     const auto error = crypto::checkPkeyPasswordNoMac(toVector(certificate), bytes, secret);
-    if (error == crypto::cryptoError::NoError && keyIndex >= 0) {
-        int days = 0;
-        const auto status = KeyStorage::getPasswdExpStatus(bytes, secret, days);
-        KeyStorage::MsgKeyPasswdStatusToLog(status, days, keyIndex);
-    } else if (error != crypto::cryptoError::NoError) {
+    const auto status = KeyStorage::getPasswdExpStatus(bytes, secret, days);
+    if (error != crypto::cryptoError::NoError) {
         log::debug("Failed to check pkey: %d") % static_cast<int>(error);
+        // Only a password that opens the container can tell how old it is.
+        result = status == KeyStorage::KEY_PASS_UNDEFINED ? kvr::result::wrongKeyPassword
+                                                          : kvr::result::keyOfAnotherCertificate;
+    } else if (keyIndex >= 0) {
+        KeyStorage::MsgKeyPasswdStatusToLog(status, days, keyIndex);
     }
     wipe(secret.data(), secret.size());
-    return error == crypto::cryptoError::NoError;
+    return result;
 }
 
 /// A token would be locked by the PIN of another one. False: the profiles cannot be changed.
@@ -66,7 +69,7 @@ int CertProcessor::checkKey(const KvrSecContainer& key, const std::string& passw
         return kvr::result::certificateNotLoaded;
     }
     if (key.size() == KeyStorage::newerKeySize)
-        return openPkcs15(key, password, certificate, keyIndex) ? 0 : kvr::result::wrongKeyPassword;
+        return checkPkcs15(key, password, certificate, keyIndex);
     if (key.size() < KeyStorage::olderKeySize) return kvr::result::keyNotLoaded;
     KeyFactory::PrivateKey opened;
     if (!openOlder(key, password, opened)) return kvr::result::wrongKeyPassword;
@@ -154,8 +157,7 @@ int CertProcessor::checkKeyPass(const std::string& storagePath, int keyIndex, in
         log::debug("cant get container");
         return kvr::result::certificateNotLoaded;
     }
-    return openPkcs15(container, password, certificate, keyIndex) ? 0
-                                                                  : kvr::result::wrongKeyPassword;
+    return checkPkcs15(container, password, certificate, keyIndex);
 }
 
 }  // namespace UserInterface

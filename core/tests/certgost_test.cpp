@@ -128,8 +128,8 @@ TEST_F(CertGostTest, ACertificateIsStoredWithItsKeyOnly) {
 
         const auto store = open(CertStorage::UserCerts);
         ASSERT_EQ(store->Add(other), 1);
-        EXPECT_EQ(bind(key, "secret", "0001"), key == keys[0] ? kvr::result::keyOfAnotherCertificate
-                                                              : kvr::result::wrongKeyPassword);
+        EXPECT_EQ(bind(key, "secret", "0001"), kvr::result::keyOfAnotherCertificate);
+        EXPECT_EQ(bind(key, "wrong", "0001"), kvr::result::wrongKeyPassword);
         EXPECT_EQ(bind(key, "secret", "0000"), 0);
         for (const int each : {0, 1}) EXPECT_EQ(store->Del(each), 0);
     }

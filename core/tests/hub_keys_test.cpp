@@ -97,7 +97,7 @@ TEST_F(KeysTest, FilesBecomeACertificateWithItsKey) {
     hub.entropy = std::string(39, 'e');
     EXPECT_EQ(add(certificate, keyFile), kvr::result::noEntropy);
     hub.entropy = std::string(40, 'e');
-    EXPECT_EQ(add(stranger(), keyFile), kvr::result::wrongKeyPassword);
+    EXPECT_EQ(add(stranger(), keyFile), kvr::result::keyOfAnotherCertificate);
     EXPECT_THAT(keys(), IsEmpty());
     EXPECT_THAT(certificates(), IsEmpty());
 
@@ -117,7 +117,7 @@ TEST_F(KeysTest, NoKeyOfAnotherCertificateGoesToACardWhichWouldKeepIt) {
         std::list<int> indexes;
         return storage(KeyStorage::RUTOKEN, card.serial, std::string(card.pin))->List(indexes);
     };
-    EXPECT_EQ(addPair(stranger(), bag), kvr::result::wrongKeyPassword);
+    EXPECT_EQ(addPair(stranger(), bag), kvr::result::keyOfAnotherCertificate);
     EXPECT_EQ(stored(), 0);
     EXPECT_EQ(addPair(certificate, bag), 0);
     EXPECT_EQ(stored(), 1);
@@ -141,7 +141,7 @@ TEST_F(KeysTest, StoredKeysGetTheirCertificate) {
     EXPECT_EQ(bind(certificate), kvr::result::wrongKeyPassword);
     EXPECT_TRUE(opens(opening));
     key.setParam(Param::KeyPassword, opening);
-    EXPECT_EQ(bind(stranger()), kvr::result::wrongKeyPassword);
+    EXPECT_EQ(bind(stranger()), kvr::result::keyOfAnotherCertificate);
     EXPECT_THAT(certificates(), ElementsAre(0));
     const std::string bytes = read(certificate);
     key.setParam(
