@@ -150,9 +150,10 @@ protected:
         _Account account = profile(GetParam().profile);
         account.name = "train";
         account.connection.params.mtu = 1400;
+        account.connection.params.connectTryCount = 1;
         account.presentMask =
             (account.presentMask & ~(_Account::ServerAddress | _Account::ServerPort)) |
-            _Account::Mtu;
+            _Account::Mtu | _Account::ConnectTryCount;
         account.connection.address.clear();
         ConnectionConfigStruct address;
         address.name = address.address = "gateway.test";
@@ -220,6 +221,12 @@ TEST_P(Networks, SeeNothingThatIsMeantForTheOffice) {
     const auto start = steady_clock::now();
     EXPECT_EQ(run(Command::Disconnect), 0);
     EXPECT_LT(steady_clock::now() - start, 6s);
+    {
+        const Program program;
+        std::this_thread::sleep_for(100ms);
+    }
+    EXPECT_THAT(rules("list table ip t"), Not(HasSubstr("10.8.0.0/24 counter packets 0")))
+        << "without a tunnel the rule counts";
 }
 
 TEST_P(Networks, DISABLED_ComeBackAfterOutages) {
