@@ -108,13 +108,16 @@ int runApplication(int argc, char** argv, InstanceLock& lock) {
     return result;
 }
 
-void alertAboutFailedStart(int argc, char** argv) {
+/// Without a reason, another client keeps this one from starting.
+void alertAboutFailedStart(int argc, char** argv, const char* reason = nullptr) {
     unixsignals::unblock();
     QApplication application(argc, argv);
     speak(readArguments(argc, argv).locale);
-    QMessageBox::critical(nullptr, QCoreApplication::translate("main", "Kavrel Velt Client"),
-                          QCoreApplication::translate(
-                              "main", "The client cannot start. Another user may be running it."));
+    const QString text =
+        reason ? QCoreApplication::translate("main", "The client cannot start.") + "\n\n" + reason
+               : QCoreApplication::translate(
+                     "main", "The client cannot start. Another user may be running it.");
+    QMessageBox::critical(nullptr, QCoreApplication::translate("main", "Kavrel Velt Client"), text);
 }
 
 }  // namespace
@@ -137,6 +140,7 @@ int main(int argc, char** argv) {
         return runApplication(argc, argv, lock);
     } catch (const std::exception& error) {
         kvr::log::error("Runtime exception detected: %s") % error.what();
+        alertAboutFailedStart(argc, argv, error.what());
     } catch (...) {
         kvr::log::error("Runtime exception detected");
     }

@@ -61,6 +61,7 @@ T.ApplicationWindow {
     function quitApplication() {
         line.forget()
         hide()
+        if (tray.hasTunnel && !Executor.autoDisconnect) return tray.sayGoodbye()
         Qt.callLater(Executor.quitApplication, Executor.autoDisconnect)
     }
 
@@ -113,10 +114,15 @@ T.ApplicationWindow {
     // The program lives on in the tray. Without one it ends, unless it has a tunnel to watch. Whoever
     // closes the window of a question says no.
     function leave() {
-        if (!systemTray.missing) hide()
+        if (!systemTray.missing) hideInTray()
         else if (line.shown) line.shown.dialog.close()
         else if (Executor.connectionState === Enums.STATE_FREE) tray.quit()
         else showMinimized()
+    }
+
+    function hideInTray() {
+        hide()
+        tray.tellWhere()
     }
 
     // Models

@@ -383,6 +383,27 @@ TEST_F(Window, QuittingAsksOnlyWhereSomethingWouldBreak) {
     }
 }
 
+TEST_F(Window, LeavesWithAWord) {
+    settle(screens);
+    const auto close = [&] {
+        screens.tray.takeCalls();
+        screens.window().close();
+        settle(screens);
+        return screens.tray.takeCalls();
+    };
+    EXPECT_THAT(close(), HasSubstr("notification area"));
+    screens.window().show();
+    EXPECT_THAT(close(), Not(HasSubstr("notification area"))) << "once is enough";
+
+    screens.executor.set("confirmConnectionReset", false);
+    screens.executor.set("currentConnection", "Office");
+    screens.executor.set("connectionState", Enums::STATE_CONNECTED);
+    screens.tray.raise("signalQuit");
+    EXPECT_THAT(screens.executor.awaitCalls("quitApplication"),
+                HasSubstr("quitApplication(false)"));
+    EXPECT_THAT(screens.tray.takeCalls(), HasSubstr("The connection to Office stays open."));
+}
+
 /// How long the random numbers of the last time are good for, in days, or what is wrong with them.
 TEST(Start, NeedsAGoodSeed) {
     struct Case {

@@ -2820,6 +2820,14 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
         <source>No</source>
         <translation>Нет</translation>
     </message>
+    <message>
+        <source>The client keeps running. You find it in the notification area.</source>
+        <translation>Клиент продолжает работать. Он доступен в области уведомлений.</translation>
+    </message>
+    <message>
+        <source>The connection to %1 stays open.</source>
+        <translation>Подключение к %1 остаётся активным.</translation>
+    </message>
 </context>
 <context>
     <name>UserCertImportDialog</name>
@@ -3052,6 +3060,10 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
     <message>
         <source>About</source>
         <translation>О программе</translation>
+    </message>
+    <message>
+        <source>The client cannot start.</source>
+        <translation>Не удалось запустить клиент.</translation>
     </message>
 </context>
 </TS>

@@ -36,11 +36,17 @@ Item {
         profilesPage.updateConnectBtnEnabledStatus()
         if (!mainWindow.visible && !Executor.minimizeOnStart) Qt.callLater(mainWindow.activateAppWindow)
         mainWindow.initialized = true
+        if (!Qt.application.arguments.includes("-autostart")) hiding.start()
     }
 
     // The program can't go on, which the user has to read first.
     function giveUp() { closingDialog.open() }
 
+    Timer {
+        id: hiding
+        interval: 1500  // by then the tray has been found, or the window is there
+        onTriggered: tray.tellWhere()
+    }
     Timer {
         id: crlTimer
         interval: 5000

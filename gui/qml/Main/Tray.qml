@@ -7,6 +7,8 @@ import "../Pages"
 
 // The tray's picture and first entry follow the tunnel; its menu works without the window.
 Item {
+    property bool hasToldWhere: false
+    readonly property bool hasTunnel: [Enums.STATE_RECONNECTING, Enums.STATE_CONNECTED].includes(Executor.connectionState)
     readonly property bool canDisconnect: [Enums.STATE_CONNECTING, Enums.STATE_RECONNECTING, Enums.STATE_CONNECTED]
                                             .includes(Executor.connectionState)
 
@@ -48,11 +50,29 @@ Item {
         quitDialog.open()
     }
 
+    // Once in a run. Whoever doesn't see a window may think that the program has ended.
+    function tellWhere() {
+        if (mainWindow.visible || systemTray.missing || hasToldWhere) return
+        hasToldWhere = true
+        notifications.notify("", qsTr("The client keeps running. You find it in the notification area."),
+                             notifications.information)
+    }
+    function sayGoodbye() {
+        notifications.notifyOfConnection("", qsTr("The connection to %1 stays open.").arg(Executor.currentConnection),
+                                         notifications.information)
+        goodbye.start()
+    }
+
     function disconnect() {
         if (Executor.confirmConnectionReset) disconnectProfileConfirmation.open()
         else Executor.disconnectLink()
     }
 
+    Timer {
+        id: goodbye
+        interval: 300  // until the desktop has the message
+        onTriggered: Executor.quitApplication(false)
+    }
     Timer {
         id: turning
 
