@@ -1,5 +1,8 @@
 #include "common/json.h"
 
+#include <sstream>
+#include <string>
+
 namespace kvr {
 namespace {
 
@@ -32,12 +35,23 @@ bool isTooDeep(std::span<const char> text) {
     return false;
 }
 
+void checkSize(std::span<const char> text) {
+    if (text.size() > jsonSize) throw TooMuch("JSON of more than 16 MB");
+    if (isTooDeep(text)) throw TooMuch("JSON of more than 64 levels");
+}
+
 }  // namespace
 
 nlohmann::json parseJson(std::span<const char> text) {
-    if (text.size() > jsonSize) throw TooMuch("JSON of more than 16 MB");
-    if (isTooDeep(text)) throw TooMuch("JSON of more than 64 levels");
+    checkSize(text);
     return nlohmann::json::parse(text);
+}
+
+nlohmann::json parseFirstJson(std::span<const char> text) {
+    checkSize(text);
+    nlohmann::json value;
+    std::istringstream(std::string(text.data(), text.size())) >> value;
+    return value;
 }
 
 }  // namespace kvr

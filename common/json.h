@@ -20,6 +20,9 @@ inline constexpr std::size_t jsonLevels = 64, jsonSize = 16 << 20;
 
 /// Throws nlohmann::json::exception for whatever is no JSON, or more of it than the above.
 nlohmann::json parseJson(std::span<const char> text);
+/// The same, but whatever follows the first value doesn't matter.
+nlohmann::json parseFirstJson(std::span<const char> text);
+
 inline nlohmann::json parseJson(std::span<const unsigned char> text) {
     return parseJson(std::span(reinterpret_cast<const char*>(text.data()), text.size()));
 }

@@ -34,6 +34,8 @@ TEST(Json, HasLimits) {
         else
             EXPECT_THROW(kvr::parseJson(text), nlohmann::json::exception);
     }
+    EXPECT_EQ(kvr::parseFirstJson(std::string("{} and more")), nlohmann::json::object());
+    EXPECT_THROW(kvr::parseFirstJson(nested(65)), nlohmann::json::exception);
 }
 
 }  // namespace

@@ -20,6 +20,7 @@
 #include <string>
 #include <string_view>
 
+#include "common/wipe.h"
 #include "core/hub/hui.h"
 #include "core/keys/keystorage.h"
 #include "core/secrets/kvr_mask_scontainer.h"
@@ -117,7 +118,7 @@ public:
     int askPinQml(std::string& pin, bool& store, const QString& storage);
     int askStringValue(std::string& value, const QString& title, const QString& prompt, bool hidden,
                        bool emptyForbidden, const QString& proposal);
-    std::string askNewPassword();  // empty: refused
+    kvr::WipedText askNewPassword();  // empty: refused
     /// `status`: QmlExecutor::VerifyAdminCredentialsState of the try before.
     int askAdministratorPassword(std::string& user, std::string& password, int status);
 
@@ -215,9 +216,9 @@ private:
     // Passwords of keys that have expired (executor_keypassword.cpp)
     void offerNewKeyPassword(const std::string& profile);
     void updateKeyPasswdOnRequest(const std::string& profile);
-    std::string updateTlsKeyPasswdOnRequest(const KeyStorage::key_param& key, StorageType type,
-                                            const std::string& currentPassword);
-    std::string askNewKeyPassword(const std::string& container);
+    kvr::WipedText updateTlsKeyPasswdOnRequest(const KeyStorage::key_param& key, StorageType type,
+                                               const std::string& currentPassword);
+    kvr::WipedText askNewKeyPassword(const std::string& container);
     int changeKeyPassword(ParameterBag& bag, const std::string& password);
     void tellOfKeyPassword(int result);
     void tell(const std::string& text, int priority);

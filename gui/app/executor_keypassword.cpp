@@ -33,7 +33,7 @@ void Executor::offerNewKeyPassword(const std::string& profile) {
 }
 
 void Executor::updateKeyPasswdOnRequest(const std::string& profile) {
-    const std::string password = askNewKeyPassword(getKeyContNameForProfile(profile));
+    const kvr::WipedText password = askNewKeyPassword(getKeyContNameForProfile(profile));
     int result = kvr::result::terminatedByUser;
     if (!password.empty()) {
         // The waiting connection holds the command lock. It lets this command pass while the slot
@@ -53,10 +53,10 @@ void Executor::updateKeyPasswdOnRequest(const std::string& profile) {
     tellOfKeyPassword(result);
 }
 
-std::string Executor::updateTlsKeyPasswdOnRequest(const KeyStorage::key_param& key,
-                                                  StorageType type,
-                                                  const std::string& currentPassword) {
-    std::string password = askNewKeyPassword(key.name);
+kvr::WipedText Executor::updateTlsKeyPasswdOnRequest(const KeyStorage::key_param& key,
+                                                     StorageType type,
+                                                     const std::string& currentPassword) {
+    kvr::WipedText password = askNewKeyPassword(key.name);
     int result = kvr::result::terminatedByUser;
     if (!password.empty()) {
         ParameterBag bag;
@@ -68,12 +68,12 @@ std::string Executor::updateTlsKeyPasswdOnRequest(const KeyStorage::key_param& k
         result = changeKeyPassword(bag, password);
     }
     tellOfKeyPassword(result);
-    return result ? "" : password;
+    return result ? kvr::WipedText() : password;
 }
 
 /// Empty: refused.
-std::string Executor::askNewKeyPassword(const std::string& container) {
-    std::string password;
+kvr::WipedText Executor::askNewKeyPassword(const std::string& container) {
+    kvr::WipedText password;
     bool store = false;
     askPassword(password, store, true, [=, this] {
         emit requireNewKeyPassword(qt(container), kvr::messages::key_password_needs_update());

@@ -13,6 +13,18 @@
 
 using nlohmann::json;
 
+namespace {
+
+/// A message with a secret in one of its members.
+kvr::WipedText written(json message, const char* secret) {
+    kvr::WipedText text;
+    text = message.dump();
+    kvr::wipe(message[secret].get_ref<std::string&>());
+    return text;
+}
+
+}  // namespace
+
 void Executor::notifyOfTls(const Message& message, const std::string& text) {
     switch (message.type()) {
         // Questions that the screens answer to the service themselves
@@ -40,7 +52,7 @@ void Executor::notifyOfTls(const Message& message, const std::string& text) {
             break;
         case MessageType::AskTlsStoragePin: {
             kvr::log::debug("Ask user to provide pin for key storage \"%s\"") % text;
-            std::string pin;
+            kvr::WipedText pin;
             bool store = false;
             askPinQml(pin, store, qt(text));
             sendToTls(MessageType::TlsStoragePin, pin);
@@ -105,7 +117,7 @@ void Executor::notifyOfTls(const Message& message, const std::string& text) {
 
 void Executor::sendTlsKeyPassword(const std::string& container) {
     kvr::log::debug("Ask user to provide password for key container \"%s\"") % container;
-    std::string password;
+    kvr::WipedText password;
     bool store = true;
     constexpr int attempts = 5;
     const int result =
@@ -114,7 +126,7 @@ void Executor::sendTlsKeyPassword(const std::string& container) {
     kvr::log::debug("Provide password for key container \"%s\": %s") % container %
         (result == 0 ? "success" : "failed");
     sendToTls(MessageType::TlsKeyPassword,
-              json({{"password", password}, {"savePassword", store}}).dump());
+              written({{"password", password}, {"savePassword", store}}, "password"));
 }
 
 void Executor::sendNewTlsKeyPassword(const json& request) {
@@ -123,9 +135,11 @@ void Executor::sendNewTlsKeyPassword(const json& request) {
                                        .index = request.at("keyIndex")};
     const StorageType type = request.at("storageType");
     kvr::log::debug("Ask user to provide new password for key container \"%s\"") % key.name;
-    const std::string password = updateTlsKeyPasswdOnRequest(key, type, request.at("keyPassword"));
+    const kvr::WipedText password =
+        updateTlsKeyPasswdOnRequest(key, type, request.at("keyPassword"));
     // The service expects the choice as a character, under this very name.
     const bool store = !password.empty() && storeAnswerPassword;
     sendToTls(MessageType::NewTlsKeyPassword,
-              json({{"keyPassword", password}, {"savePawssword", std::string(1, store)}}).dump());
+              written({{"keyPassword", password}, {"savePawssword", std::string(1, store)}},
+                      "keyPassword"));
 }

@@ -56,8 +56,9 @@ int Executor::askUserPasswordQml(std::string& password, bool& store, const QStri
 
 int Executor::askPinQml(std::string& pin, bool& store, const QString& storage) {
     const auto given = askText(true, [=, this] { emit requirePin(storage); });
-    pin = given ? plain(given->value) : "";
+    kvr::wipe(pin);
     if (!given) return kvr::result::terminatedByUser;
+    pin = plain(given->value);
     store = given->storePin;
     return 0;
 }
@@ -71,8 +72,8 @@ int Executor::askStringValue(std::string& value, const QString& title, const QSt
     return 0;
 }
 
-std::string Executor::askNewPassword() {
-    std::string password;
+kvr::WipedText Executor::askNewPassword() {
+    kvr::WipedText password;
     bool store = false;
     askPassword(password, store, true, [this] { emit requireNewPassword(); });
     storeAnswerPassword = store;
@@ -205,5 +206,6 @@ void Executor::resetWaitUserAction() {
 }
 
 void Executor::setEntropyReady(const QByteArray& seed) {
-    questions_.answer(answer::Entropy{KvrSecContainer(seed.toStdString())});
+    questions_.answer(
+        answer::Entropy{KvrSecContainer(kvr::WipedText({seed.data(), std::size_t(seed.size())}))});
 }

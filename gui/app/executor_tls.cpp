@@ -27,7 +27,7 @@ void Executor::setProxyCredentialsData(const QString& domain, const QString& log
     const nlohmann::json credentials = {
         {"auth_domain", domain.toStdString()},
         {"auth_login", login.toStdString()},
-        {"auth_password", ProxySettingsData::maskPassword(password.toStdString())}};
+        {"auth_password", ProxySettingsData::maskPassword(plain(password))}};
     sendToTls(MessageType::ProxyCredentials, credentials.dump() + (store ? '\1' : '\0'));
 }
 

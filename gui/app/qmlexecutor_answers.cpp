@@ -25,11 +25,11 @@ void QmlExecutor::dismissQuestion(int number) {
 }
 
 void QmlExecutor::setImportConfigPassword(const QString& password) {
-    executor_->setProfilePassword(password.toStdString());
+    executor_->setProfilePassword(plain(password));
 }
 
 void QmlExecutor::setOneTimePassword(const QString& password) {
-    executor_->setProfilePassword(password.toStdString());
+    executor_->setProfilePassword(plain(password));
 }
 
 void QmlExecutor::rejectPasswordDialog() {
@@ -49,7 +49,7 @@ void QmlExecutor::onOneTimePasswordTimeout() {
 }
 
 void QmlExecutor::setAdminCreds(const QString& username, const QString& password) {
-    executor_->setAdminCredentials(username.toStdString(), password.toStdString());
+    executor_->setAdminCredentials(username.toStdString(), plain(password));
 }
 
 void QmlExecutor::rejectAdminCreds() {
@@ -57,7 +57,7 @@ void QmlExecutor::rejectAdminCreds() {
 }
 
 void QmlExecutor::setKeyStorageInfo(const QByteArray& path, const QString& pin, int type) {
-    executor_->setKeyStorageInfo(path.toStdString(), pin.toStdString(), type);
+    executor_->setKeyStorageInfo(path.toStdString(), plain(pin), type);
 }
 
 void QmlExecutor::entropyReady(const QByteArray& seed) {

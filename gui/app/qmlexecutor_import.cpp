@@ -1,8 +1,8 @@
 // Settings on their way in, and what they need.
 #include <QScopeGuard>
 #include <memory>
-#include <sstream>
 
+#include "common/json.h"
 #include "common/wipe.h"
 #include "core/keys/keystorage.h"
 #include "core/log/log.h"
@@ -14,14 +14,13 @@
 #include "gui/app/settingsimport.h"
 #include "gui/app/systemtray.h"
 #include "gui/shared/localpath.h"
+#include "gui/shared/texts.h"
 
 namespace {
 
 /// Null, which is no exchange file either, when the text does not begin with JSON.
 nlohmann::json parse(const std::string& text) try {
-    nlohmann::json document;
-    std::istringstream(text) >> document;
-    return document;
+    return kvr::parseFirstJson(text);
 } catch (const nlohmann::json::exception& error) {
     // The parser quotes what it read last. That may be a password.
     const std::string reason = error.what();
@@ -93,7 +92,7 @@ int QmlExecutor::guessProtocolVersionForKey(const QByteArray& storagePath, int s
                                             const QString& pin, int keyIndex) {
     return executor_->run([&] {
         const std::unique_ptr<KeyStorage> storage(KeyStorage::Open(
-            executor_, storagePath.toStdString(), pin.toStdString(), StorageType(storageType)));
+            executor_, storagePath.toStdString(), plain(pin), StorageType(storageType)));
         SecContainer key;
         const int size = storage ? storage->Get(key, keyIndex, -1) : -1;
         return size < 0 ? -1 : KeyStorage::generation(size);

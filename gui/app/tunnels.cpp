@@ -8,16 +8,13 @@
 #include "core/hub/commands.h"
 #include "core/log/log.h"
 #include "core/messages/codes.h"
+#include "gui/shared/texts.h"
 
 using UserInterface::ParameterBag;
 namespace Command = UserInterface::Command;
 namespace Param = UserInterface::Param;
 
 namespace {
-
-std::string plain(const KvrSecContainer& secret) {
-    return {reinterpret_cast<const char*>(secret.data()), secret.size()};
-}
 
 /// Several tunnels may be in several states: what happens is shown before what stands.
 Tunnels::State combine(const std::list<session_state>& sessions) {
@@ -220,8 +217,8 @@ int Tunnels::carryOut(const Request& request) {
 
 int Tunnels::make(const Connection& connection) {
     ParameterBag bag;
-    const auto add = [&](int id, std::string text) {
-        if (!text.empty()) bag.strings.push_back({id, std::move(text)});
+    const auto add = [&](int id, const std::string& text) {
+        if (!text.empty()) bag.strings.push_back({id, text});
     };
     add(Param::Name, connection.profile);
     add(Param::Password, plain(connection.password));

@@ -4,16 +4,23 @@
 #include <QString>
 #include <string>
 
+#include "common/wipe.h"
 #include "core/secrets/kvr_mask_scontainer.h"
 #include "core/secrets/kvr_passwd.h"
 
-inline std::string plain(const KvrSecContainer& secret) {
-    return {reinterpret_cast<const char*>(secret.data()), secret.size()};
+inline kvr::WipedText plain(const KvrSecContainer& secret) {
+    return kvr::WipedText({reinterpret_cast<const char*>(secret.data()), secret.size()});
+}
+
+inline kvr::WipedText plain(const QString& secret) {
+    QByteArray bytes = secret.toUtf8();
+    kvr::WipedText text({bytes.constData(), static_cast<std::size_t>(bytes.size())});
+    kvr::wipe(bytes.data(), text.size());
+    return text;
 }
 
 inline KvrSecContainer secret(const QString& text) {
-    const QByteArray bytes = text.toUtf8();
-    return KvrSecContainer(bytes.toStdString());
+    return KvrSecContainer(plain(text));
 }
 
 inline QString qt(const std::string& text) {

@@ -279,15 +279,16 @@ TEST_F(ExchangeTest, ProfilesKeepTheirConnections) {
 }
 
 TEST_F(ExchangeTest, OtherFilesAreRefusedAndMissingCertificatesNamed) {
-    for (const char* text :
-         {"", "no JSON", "[1]", "\"userSettings\"", R"({"rootCertificates": []})"}) {
+    const std::string endless(70000, '[');
+    for (const char* text : {"", "no JSON", "[1]", "\"userSettings\"",
+                             R"({"rootCertificates": []})", endless.c_str()}) {
         fs::remove(file);
         std::ofstream(file) << text;
         controller_->importSettings(file);
     }
     controller_->importSettings("/tmp/missing");
-    ASSERT_TRUE(await([&] { return told.size() == 6; }));
-    EXPECT_EQ(std::ranges::count(told, "Incorrect settings file format provided by user"), 5);
+    ASSERT_TRUE(await([&] { return told.size() == 7; }));
+    EXPECT_EQ(std::ranges::count(told, "Incorrect settings file format provided by user"), 6);
     EXPECT_EQ(told.back(), "Cannot open settings file provided by user");
 
     told.clear();

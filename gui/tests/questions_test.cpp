@@ -31,7 +31,7 @@ protected:
         return std::async(std::launch::async, [=, this] {
             const Questions::For asking(errand);
             const auto given = questions_->ask<answer::Text>([=, this] { shown_.push_back(what); });
-            return given ? plain(given->value) : "refused";
+            return given ? std::string(plain(given->value)) : "refused";
         });
     }
     bool answerText(const std::string& text) {

@@ -378,7 +378,7 @@ TEST_F(Window, QuittingAsksOnlyWhereSomethingWouldBreak) {
             EXPECT_THAT(screens.executor.takeCalls(), Not(HasSubstr(quits)));
             screentest::Hand(screens.window()).press("Yes");
         }
-        EXPECT_THAT(screens.executor.takeCalls(), HasSubstr(quits));
+        EXPECT_THAT(screens.executor.awaitCalls("quitApplication"), HasSubstr(quits));
         screens.window().show();
     }
 }
