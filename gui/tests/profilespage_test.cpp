@@ -43,11 +43,11 @@ TEST_F(ProfilesPage, OneClickConnectsTheDefaultProfile) {
     hand.press("Connect");
     EXPECT_EQ(screens.executor.takeCalls(), "connectWithDefaultProfile(-1)\n");
 
-    // Several addresses leave the choice to the user.
+    // Several addresses leave the choice to the user, who needs no mouse for it.
     hand.press("Branch 17");
     hand.press("Connect");
-    hand.choose("Server", "10.0.17.2");
-    hand.press("Connect");
+    hand.press(Qt::Key_Down);
+    hand.press(Qt::Key_Return);
     EXPECT_EQ(screens.executor.takeCalls(), "connectWithProfile(Branch 17, , , 1)\n");
 }
 
