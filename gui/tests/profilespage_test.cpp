@@ -143,6 +143,16 @@ TEST_F(ProfilesPage, StoredPasswordsStayUntilTheyAreTypedAnew) {
     }
 }
 
+TEST_F(ProfilesPage, AreSavedByReturnInAFieldButNotInTheSearch) {
+    edit("Branch 2");
+    hand.press("What do you want to find?");
+    hand.press(Qt::Key_Return);
+    EXPECT_EQ(modelCalls(), "");
+    hand.press("Login");
+    hand.press(Qt::Key_Return);
+    EXPECT_THAT(modelCalls(), HasSubstr("set[1"));
+}
+
 TEST_F(ProfilesPage, PastedPasswordsAreStoredWhole) {
     QGuiApplication::clipboard()->setText("Secret1!");
     for (const bool overAll : {false, true}) {

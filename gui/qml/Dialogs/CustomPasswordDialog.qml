@@ -21,6 +21,7 @@ TWPopup {
     property alias passwordErrorMessage: password.failure
     property alias tryCount: password.tryCount
 
+    readonly property int minimumLength: 6
     readonly property string specialCharacters: "\":;',.<>?/\\{}[]~!@#$%^&*-_+=|№()"
     readonly property bool ready: passwordValue && (!confirmationVisible
                                                     || confirmation.text === passwordValue && isStrong(passwordValue))
@@ -31,7 +32,7 @@ TWPopup {
     function isStrong(password) {
         var characters = Array.from(password)
         function isSpecial(character) { return specialCharacters.includes(character) }
-        return characters.length >= 6
+        return characters.length >= minimumLength
                 && [/[A-Z]/, /[a-z]/, /[0-9]/].every(function(kind) { return kind.test(password) })
                 && characters.some(isSpecial)
                 && characters.every(function(character) { return /[A-Za-z0-9]/.test(character) || isSpecial(character) })
@@ -76,7 +77,7 @@ TWPopup {
             PasswordField {
                 id: password
                 isWeak: dialog.confirmationVisible && !activeFocus && text && !isStrong(text)
-                infoMessage: qsTr("At least %1 characters").arg(6)
+                infoMessage: qsTr("At least %1 characters").arg(dialog.minimumLength)
                 infoMessageVisible: dialog.confirmationVisible
             }
         }

@@ -81,7 +81,8 @@ Rectangle {
 
     function remove(name) {
         if (isCurrent(name)) return mainWindow.tell(qsTr("Error"), qsTr("Unable to delete the connected profile"))
-        mainWindow.confirmDeletion(qsTr("Deleting profile"), qsTr("Are you sure you want to delete the selected profile?") + "\n\n" + name,
+        mainWindow.confirmDeletion(qsTr("Deleting profile"),
+                                   qsTr("Are you sure you want to delete the selected profile?") + "\n\n" + name,
                                    function() { profilesModel.remove(rowOf(name)) })
     }
 

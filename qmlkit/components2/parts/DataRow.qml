@@ -15,9 +15,11 @@ MouseArea {
     hoverEnabled: true
     preventStealing: true
     Accessible.role: Accessible.Row
-    Accessible.name: view.columnList.map(function(column, i) { return column.visible ? column.textOf(entry.cells[i]) : "" })
-                                    .filter(Boolean).join(", ")
-    Accessible.description: !view.rows.tree || !entry.hasChildren ? "" : entry.isExpanded ? qsTr("expanded") : qsTr("collapsed")
+    Accessible.name: view.columnList.map(function(column, i) {
+        return column.visible ? column.textOf(entry.cells[i]) : ""
+    }).filter(Boolean).join(", ")
+    Accessible.description: !view.rows.tree || !entry.hasChildren ? ""
+                          : entry.isExpanded ? qsTr("expanded") : qsTr("collapsed")
     Accessible.selected: entry.isSelected
     Accessible.focused: hasKeyboard
     onHasKeyboardChanged: if (hasKeyboard) TWSpeech.follow(line)

@@ -64,8 +64,9 @@ T.Control {
     implicitHeight: header.height + 32 * Math.max(3, list.count)
     focusPolicy: Qt.StrongFocus
     hoverEnabled: true
-    Accessible.name: columnList.map(function(column) { return column.visible ? column.title : "" }).filter(Boolean).join(", ")
     Accessible.role: Accessible.Table
+    Accessible.name: columnList.map(function(column) { return column.visible ? column.title : "" })
+                               .filter(Boolean).join(", ")
 
     Keys.onPressed: {
         var current = rows.positionOf(rows.selection.currentIndex)

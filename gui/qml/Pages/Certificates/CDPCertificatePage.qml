@@ -25,8 +25,7 @@ ColumnLayout {
     }
     function remove(url) {
         mainWindow.confirm(qsTr("Confirmation"), qsTr("Do you really want to delete the selected CDP?") + "\n\n" + url,
-                           qsTr("Remove"),
-                           function() { cdpModel.remove(rowOf(url)) })
+                           qsTr("Remove"), function() { cdpModel.remove(rowOf(url)) })
     }
 
     function importCrl() {
