@@ -232,6 +232,19 @@ TEST_F(ImportTest, ProfilesMadeToDoHarmAreRefusedAtOnce) {
     EXPECT_EQ(importDocument(profileTo(json(10001, {{"host", "a"}}))),
               kvr::result::profileNotImported);
 
+    const testbed::Authority authority("Authority");
+    json servers = json::array();
+    for (int i = 0; i < 60; ++i) {
+        const std::string server =
+            authority.issue("gateway", i, {}, {{NID_ext_key_usage, "serverAuth"}});
+        servers.push_back(
+            kvr::encode64({reinterpret_cast<const unsigned char*>(server.data()), server.size()}));
+    }
+    Bag bag;
+    hub.importK3ProfileFromJson(
+        {}, bag, {{"common", {{"as_address", "gw"}}}, {"auth", {{"server_cert_chains", servers}}}});
+    EXPECT_THAT(stored(CertStorage::ServerCerts), SizeIs(50));
+
     const auto start = std::chrono::steady_clock::now();
     EXPECT_EQ(importDocument(profileTo(json(4000, {{"host", "a"}}))),
               -kvr::result::importedWithoutCertificate);

@@ -88,7 +88,7 @@ void HUI::ProfileImport::makeDefault() {
 }
 
 void HUI::ProfileImport::trustServer(const SecContainer& certificate) {
-    CertProcessor(&hub_, CertStorage::ServerCerts).Add(certificate);
+    if (++servers_ <= 50) CertProcessor(&hub_, CertStorage::ServerCerts).Add(certificate);
 }
 
 }  // namespace UserInterface

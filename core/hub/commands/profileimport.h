@@ -29,7 +29,8 @@ public:
     /// Stores the profile, under another name if that one is taken.
     int save();
     void makeDefault();
-    /// Whatever becomes of it.
+    /// Whatever becomes of it. No more than 50: each takes longer than the one before, and the user
+    /// is asked about a gateway that he doesn't know.
     void trustServer(const SecContainer& certificate);
 
     _Account profile;
@@ -37,6 +38,7 @@ public:
 private:
     HUI& hub_;
     ParameterBag& bag_;
+    int servers_ = 0;
 };
 
 }  // namespace UserInterface
