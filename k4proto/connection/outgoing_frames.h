@@ -17,6 +17,7 @@ class OutgoingFrames {
 public:
     static constexpr std::size_t capacity = 1024;
     static constexpr std::size_t perBatch = 8;
+    static constexpr std::size_t atOnce = 16;  // batches
 
     /// Queues a frame, or drops it when the queue is full. True: the taker sleeps and has to be
     /// woken.
@@ -33,25 +34,25 @@ public:
         return std::exchange(asleep_, false);
     }
 
-    /// The next batch, valid until the next call. Empty: the taker may sleep.
-    std::span<const unsigned char> take() {
+    /// The next batches, valid until the next call. None: the taker may sleep.
+    std::span<const std::vector<unsigned char>> take() {
         const std::lock_guard lock(mutex_);
-        taken_.clear();
-        if (batches_ == 0) {
-            asleep_ = true;
-            return {};
+        std::size_t count = 0;
+        for (; count < taken_.size() && batches_ > 0; ++count) {
+            taken_[count].clear();
+            taken_[count].swap(ring_[first_]);
+            first_ = (first_ + 1) % ring_.size();
+            frames_ -= batches_ == 1 ? inLast_ : perBatch;
+            --batches_;
         }
-        taken_.swap(ring_[first_]);
-        first_ = (first_ + 1) % ring_.size();
-        frames_ -= batches_ == 1 ? inLast_ : perBatch;
-        --batches_;
-        return taken_;
+        asleep_ = count == 0;
+        return std::span(taken_).first(count);
     }
 
 private:
     std::mutex mutex_;
     std::array<std::vector<unsigned char>, capacity / perBatch> ring_;  // all but the last are full
-    std::vector<unsigned char> taken_;
+    std::array<std::vector<unsigned char>, atOnce> taken_;
     std::size_t first_ = 0, batches_ = 0, inLast_ = 0, frames_ = 0;
     bool asleep_ = false;  // nothing is taken before the connection stands
 };

@@ -35,9 +35,7 @@ Errors toErrors(const error_code& error) {
     const auto& from = error.category();
     if (dynamic_cast<const Category*>(&from)) return static_cast<Errors>(error.value());
     if (from == asio::error::get_netdb_category()) return Errors::ServerUnreach;
-    // The second: without a word of TLS, as when the gateway was killed.
-    if (from == asio::error::get_ssl_category() || from == ssl::error::get_stream_category() ||
-        error == asio::error::eof)
+    if (from == asio::error::get_ssl_category() || error == asio::error::eof)
         return Errors::DisconnectedByServer;
     if (error == asio::error::fd_set_failure) return Errors::InternalFatalError;
     if (from != boost::system::system_category()) return Errors::Unknow;
@@ -123,8 +121,9 @@ void websocketConnector::run(const crypto::credProvider& provider) {
     log::info("websocketConnectror io-thread start");
     try {
         if (provider.needCrl) crl_ = provider.crl;
-        tls_.emplace(makeTlsContext(provider));
-        initTlsSocket();
+        context_.emplace(makeTlsContext(provider));
+        tls_.emplace(socket_, context_->native_handle(), params_.serverIp,
+                     std::bind_front(&websocketConnector::verify, this));
         initWsProto();
         resolve();
     } catch (const std::exception& error) {
@@ -133,16 +132,6 @@ void websocketConnector::run(const crypto::credProvider& provider) {
     }
     ioContext_.run();
     log::info("websocketConnectror ios-thread finished");
-}
-
-void websocketConnector::initTlsSocket() {
-    stream_.emplace(ioContext_, *tls_);
-    stream_->set_verify_mode(ssl::verify_peer);
-    stream_->set_verify_callback([this](bool preverified, ssl::verify_context& context) {
-        return verify(preverified, context.native_handle());
-    });
-    if (!SSL_set_tlsext_host_name(stream_->native_handle(), params_.serverIp.c_str()))
-        throw std::runtime_error(osslwrap::lastError());
 }
 
 /// OpenSSL asks for each certificate, and for each fault that it finds.
@@ -209,17 +198,16 @@ void websocketConnector::resolve() {
 }
 
 void websocketConnector::doConnect(Lookup::Addresses::const_iterator address) {
-    auto& socket = stream_->next_layer();
     const tcp::endpoint endpoint = *address;
     const auto next = std::next(address);
     const bool isLast = next == Lookup::Addresses::const_iterator();
     error_code ignored;  // what cannot be opened cannot be connected either
-    socket.close(ignored);
-    socket.open(endpoint.protocol(), ignored);
+    socket_.close(ignored);
+    socket_.open(endpoint.protocol(), ignored);
     // Both sides learn it when they connect.
-    setsockopt(socket.native_handle(), IPPROTO_TCP, TCP_MAXSEG, &longestSegment,
+    setsockopt(socket_.native_handle(), IPPROTO_TCP, TCP_MAXSEG, &longestSegment,
                sizeof longestSegment);
-    socket.async_connect(endpoint, [=, this](const error_code& error) {
+    socket_.async_connect(endpoint, [=, this](const error_code& error) {
         const bool isLate = addressTimer_.expiry() <= Clock::now();
         addressTimer_.expires_at(Clock::time_point::max());
         if (closed_) return;
@@ -230,17 +218,16 @@ void websocketConnector::doConnect(Lookup::Addresses::const_iterator address) {
     addressTimer_.expires_after(times_.address);
     addressTimer_.async_wait([this](const error_code& error) {
         error_code ignored;
-        if (!error && addressTimer_.expiry() <= Clock::now()) stream_->next_layer().close(ignored);
+        if (!error && addressTimer_.expiry() <= Clock::now()) socket_.close(ignored);
     });
 }
 
 void websocketConnector::onReached(const std::string& address) {
-    auto& socket = stream_->next_layer();
     log::debug("websocketConnectror\tconnect success to {} {} ", address, params_.serverPort);
     error_code ignored;
-    socket.set_option(tcp::no_delay(true), ignored);  // a lone packet must not wait for others
-    if (onSocketCreated) onSocketCreated(socket.native_handle(), address);
-    if (onSocketConnected) onSocketConnected(socket.native_handle());
+    socket_.set_option(tcp::no_delay(true), ignored);  // a lone packet must not wait for others
+    if (onSocketCreated) onSocketCreated(socket_.native_handle(), address);
+    if (onSocketConnected) onSocketConnected(socket_.native_handle());
     expectBy(Clock::now() + times_.answering, asio::error::timed_out);
     if (params_.useProxy)
         doProxyConnect();
@@ -265,25 +252,25 @@ void websocketConnector::doProxyConnect() {
 }
 
 void websocketConnector::doProxyRead() {
-    stream_->next_layer().async_read_some(
-        asio::buffer(received_), [this](const error_code& error, std::size_t length) {
-            if (!goesOn(error)) return;
-            log::debug("websocketConnectror doProxyRead\tlength {}", length);
-            proxyAuthenticator_.feedData(received_.data(), length);
-        });
+    socket_.async_read_some(asio::buffer(received_),
+                            [this](const error_code& error, std::size_t length) {
+                                if (!goesOn(error)) return;
+                                log::debug("websocketConnectror doProxyRead\tlength {}", length);
+                                proxyAuthenticator_.feedData(received_.data(), length);
+                            });
 }
 
 int websocketConnector::doProxyWrite(const std::string& text) {
     log::debug("websocketConnectror proxy onSendText {}", text.size());
     log::debug("websocketConnectror proxy onSendText\n{}", kvr::withoutSecrets(text));
     proxyRequest_ = text;
-    asio::async_write(stream_->next_layer(), asio::buffer(proxyRequest_),
+    asio::async_write(socket_, asio::buffer(proxyRequest_),
                       [this](const error_code& error, std::size_t) { goesOn(error); });
     return static_cast<int>(text.size());
 }
 
 void websocketConnector::doHandShake() {
-    stream_->async_handshake(ssl::stream_base::client, [this](const error_code& error) {
+    tls_->handshake([this](const error_code& error) {
         if (error) {
             log::debug("websocketConnectror, Tls handshake fail : {} ", error.message());
             doClose(category.code(refusal_));
@@ -299,23 +286,18 @@ void websocketConnector::doHandShake() {
 
 void websocketConnector::requestWebsocket() {
     upgradeRequest_ = ws::generateHandShake(params_.serverIp, login_, password_, otp_);
-    const std::string_view text(reinterpret_cast<const char*>(upgradeRequest_.data()),
-                                upgradeRequest_.size());
-    log::debug("websocketConnectror\tonSendText size  {}\n{}", text.size(),
-               kvr::withoutSecrets(text));
-    asio::async_write(*stream_, asio::buffer(text), [this](const error_code& error, std::size_t) {
-        upgradeRequest_ = {};
-        if (goesOn(error)) doWrite();
-    });
+    log::debug("websocketConnectror\tonSendText size  {}\n{}", upgradeRequest_.size(),
+               kvr::withoutSecrets(upgradeRequest_.text()));
+    tls_->write({{upgradeRequest_.data(), upgradeRequest_.size()}},
+                [this](const error_code& error) {
+                    upgradeRequest_ = {};
+                    if (goesOn(error)) doWrite();
+                });
 }
 
 void websocketConnector::doRead() {
-    stream_->async_read_some(
-        asio::buffer(received_), [this](const error_code& error, std::size_t length) {
-            if (!goesOn(error)) return;
-            protocol_.feed({reinterpret_cast<const unsigned char*>(received_.data()), length});
-            if (!closed_) doRead();
-        });
+    tls_->read([this](tls::Bytes data) { protocol_.feed(data); },
+               [this](const error_code& error) { doClose(error); });
 }
 
 void websocketConnector::sendBinary(const std::vector<unsigned char>& packet) {
@@ -336,12 +318,11 @@ void websocketConnector::send(ws::OpCode opcode, std::span<const unsigned char> 
 
 void websocketConnector::doWrite() {
     if (closed_) return;
-    const auto batch = outgoing_.take();
-    if (batch.empty()) return;
-    asio::async_write(*stream_, asio::buffer(batch.data(), batch.size()),
-                      [this](const error_code& error, std::size_t) {
-                          if (goesOn(error)) doWrite();
-                      });
+    const auto batches = outgoing_.take();
+    if (batches.empty()) return;
+    tls_->write({batches.begin(), batches.end()}, [this](const error_code& error) {
+        if (goesOn(error)) doWrite();
+    });
 }
 
 void websocketConnector::startHeartbeat() {
@@ -380,11 +361,9 @@ void websocketConnector::doClose(const error_code& error) {
     connectionTimer_.cancel();
     addressTimer_.cancel();
     pingTimer_.cancel();
-    if (stream_) {
-        error_code ignored;
-        stream_->next_layer().shutdown(Socket::shutdown_both, ignored);
-        stream_->next_layer().close(ignored);
-    }
+    error_code ignored;
+    socket_.shutdown(tcp::socket::shutdown_both, ignored);
+    socket_.close(ignored);
     if (onDisconnecting) onDisconnecting(toErrors(error));
 }
 

@@ -8,7 +8,7 @@
 #include <atomic>
 #include <boost/asio/io_context.hpp>
 #include <boost/asio/ip/tcp.hpp>
-#include <boost/asio/ssl.hpp>
+#include <boost/asio/ssl/context.hpp>
 #include <boost/asio/steady_timer.hpp>
 #include <chrono>
 #include <memory>
@@ -20,6 +20,7 @@
 #include "k4proto/connection/lookup.h"
 #include "k4proto/connection/outgoing_frames.h"
 #include "k4proto/connection/proxy_auth.h"
+#include "k4proto/connection/tls_stream.h"
 #include "k4proto/connection/ws_protocol.h"
 
 namespace k4proto::connection {
@@ -50,11 +51,9 @@ public:
     void startHeartbeat() override;
 
 private:
-    using Socket = boost::asio::ip::tcp::socket;
     using error_code = boost::system::error_code;
 
     void run(const crypto::credProvider& provider);
-    void initTlsSocket();
     bool verify(bool preverified, X509_STORE_CTX* context);
     void initWsProto();
 
@@ -86,17 +85,18 @@ private:
     boost::asio::io_context ioContext_{1};
     boost::asio::steady_timer connectionTimer_{ioContext_}, addressTimer_{ioContext_}, pingTimer_;
     Lookup lookup_{ioContext_};
-    std::optional<boost::asio::ssl::context> tls_;
-    std::optional<boost::asio::ssl::stream<Socket>> stream_;
+    boost::asio::ip::tcp::socket socket_{ioContext_};
+    std::optional<boost::asio::ssl::context> context_;
+    std::optional<TlsStream> tls_;
     std::atomic<bool> closed_ = false;
-    std::chrono::steady_clock::duration
-        thinking_{};  // the user's about the gateway; does not count
+    /// The user's, about the gateway's certificates; does not count.
+    std::chrono::steady_clock::duration thinking_{};
 
     proxy::proxyAuthenticator proxyAuthenticator_;
     std::string proxyRequest_;       // while it is written
     K4SecContainer upgradeRequest_;  // likewise
     ws::protocol protocol_;
-    std::array<char, 16384> received_;  // a whole record of TLS
+    std::array<char, 8192> received_;  // from the proxy
     OutgoingFrames outgoing_;
     std::chrono::steady_clock::time_point lastPing_;
     std::shared_ptr<crypto::crl_ossl> crl_;  // null: nobody asks whether the gateway is revoked

@@ -11,6 +11,7 @@
 
 #include "k4proto/keys/osslwrap.h"
 #include "k4proto/tls/ciphers/comparison.h"
+#include "k4proto/tls/incoming.h"
 #include "testbed/certificates/openssl.h"
 
 namespace {
@@ -152,6 +153,119 @@ TEST_F(TlsCiphers, UnderstandTheEnginesInBothDirections) {
                       SSL_R_DECRYPTION_FAILED_OR_BAD_RECORD_MAC);
             ERR_clear_error();
         }
+}
+
+using Records = std::vector<std::string>;
+
+tls::Bytes bytesOf(const std::string& text) {
+    return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
+}
+
+/// What becomes of these contents when they are sent together: one record each.
+Records protect(SSL* from, const Records& contents) {
+    std::vector<tls::Bytes> all;
+    std::ranges::transform(contents, std::back_inserter(all), bytesOf);
+    const tls::Ahead ahead(tls::Ahead::plain, all);
+    Records records;
+    for (const auto& content : contents) {
+        EXPECT_GT(SSL_write(from, content.data(), static_cast<int>(content.size())), 0);
+        std::string& record = records.emplace_back(BIO_ctrl_pending(SSL_get_wbio(from)), '\0');
+        BIO_read(SSL_get_wbio(from), record.data(), static_cast<int>(record.size()));
+    }
+    return records;
+}
+
+/// What TLS hands on of bytes that arrive in pieces of this length.
+Records open(SSL* to, const std::string& bytes, std::size_t piece) {
+    tls::Incoming incoming;
+    Records contents;
+    for (std::string_view rest = bytes; !rest.empty();) {
+        const auto room = incoming.room();
+        const std::size_t length = std::min({piece, rest.size(), room.size()});
+        EXPECT_GT(length, 0) << "a socket would wait for nothing";
+        std::copy_n(rest.begin(), length, room.begin());
+        rest.remove_prefix(length);
+        incoming.give(length, SSL_get_rbio(to), [&] {
+            std::string content(16384, '\0');
+            for (int got; (got = SSL_read(to, content.data(), 16384)) > 0;)
+                contents.push_back(content.substr(0, got));
+        });
+    }
+    return contents;
+}
+
+const std::string together[] = {"GOST2012-MAGMA-MAGMAOMAC", "GOST2012-KUZNYECHIK-KUZNYECHIKOMAC"};
+
+TEST_F(TlsCiphers, MakeMacsOfSeveralRecordsTogether) {
+    std::mt19937 random(1);
+    for (const auto& suite : together)
+        for (const auto& [ofClient, ofServer] :
+             {std::pair{Ciphers::own, Ciphers::engines}, {Ciphers::engines, Ciphers::own}}) {
+            SCOPED_TRACE(suite);
+            const Link link(suite, ofClient, ofServer);
+            // Keys change on the way, also in the middle of a group.
+            for (std::size_t sent = 0; sent < 4200;) {
+                Records contents(1 + random() % 20);
+                const std::size_t longest = sent < 4000 ? 30 : 16384;
+                for (auto& content : contents)
+                    content.assign(1 + random() % longest, static_cast<char>(random()));
+                sent += contents.size();
+                std::string bytes;
+                for (const auto& record : protect(link.client.get(), contents)) bytes += record;
+                ASSERT_EQ(open(link.server.get(), bytes, 1 + random() % 300'000), contents) << sent;
+            }
+        }
+}
+
+TEST_F(TlsCiphers, HandOnNothingWithAWrongMac) {
+    const struct {
+        const char* name;
+        void (*change)(Records& records);
+        std::size_t arrive;
+    } cases[] = {
+        {"nothing", [](Records&) {}, 6},
+        {"a byte", [](Records& records) { records[3][10] ^= 1; }, 3},
+        {"the last byte of a MAC", [](Records& records) { records[5].back() ^= 1; }, 5},
+        {"another type", [](Records& records) { records[2][0] = 22; }, 2},
+        {"repeated", [](Records& records) { records[3] = records[2]; }, 3},
+        {"exchanged", [](Records& records) { swap(records[1], records[2]); }, 1},
+        {"left out", [](Records& records) { records.erase(records.begin()); }, 0},
+        {"no room for a MAC", [](Records& records) { records[4] = {23, 3, 3, 0, 2, 1, 1}; }, 4},
+    };
+    for (const auto& suite : together)
+        for (const auto& [name, change, arrive] : cases) {
+            SCOPED_TRACE(suite + ": " + name);
+            const Link link(suite, Ciphers::own, Ciphers::own);
+            const Records contents{"one", "two", "three", "four", "five", "six"};
+            Records records = protect(link.server.get(), contents);
+            change(records);
+            std::string bytes;
+            for (const auto& record : records) bytes += record;
+            EXPECT_EQ(open(link.client.get(), bytes, bytes.size()),
+                      Records(contents.begin(), contents.begin() + arrive));
+            ERR_clear_error();
+        }
+}
+
+TEST_F(TlsCiphers, UseAMacForNothingButWhatItWasMadeFrom) {
+    const auto keyOf = [](std::uint8_t first) {
+        return tls::Key(std::array<std::uint8_t, 32>{first});
+    };
+    const auto header = [](std::uint8_t number) {
+        return tls::Ahead::Header{0, 0, 0, 0, 0, 0, 0, number, 23, 3, 3, 0, 6};
+    };
+    // Whether the MAC of the second record is known, once that of the first has been asked for.
+    const auto isKnown = [&](std::uint8_t key, std::uint8_t number, char letter) {
+        std::string first = "record", second = first;
+        tls::Ahead ahead(tls::Ahead::plain, {bytesOf(first), bytesOf(second)});
+        EXPECT_TRUE(ahead.macOf({8, keyOf(1), 9}, header(7), bytesOf(first)));
+        second[0] = letter;
+        return ahead.macOf({8, keyOf(key), 9}, header(number), bytesOf(second)).has_value();
+    };
+    EXPECT_TRUE(isKnown(1, 8, 'r'));
+    EXPECT_FALSE(isKnown(2, 8, 'r'));
+    EXPECT_FALSE(isKnown(1, 9, 'r'));
+    EXPECT_FALSE(isKnown(1, 8, 'x'));
 }
 
 }  // namespace

@@ -458,6 +458,8 @@ public:
                                     SSL_FILETYPE_PEM);
         SSL_CTX_set_verify(context_.get(), SSL_VERIFY_PEER | SSL_VERIFY_FAIL_IF_NO_PEER_CERT,
                            [](int, X509_STORE_CTX*) { return 1; });
+        SSL_CTX_set_session_id_context(context_.get(),
+                                       reinterpret_cast<const unsigned char*>("test"), 4);
         EXPECT_EQ(BIO_do_accept(listener_.get()), 1);
     }
     std::uint16_t port() const {
@@ -497,6 +499,22 @@ TEST_F(WebsocketConnector, SpeaksTheTlsOfOlderGatewaysWithTheirCertificates) {
         tls.reset();
         EXPECT_EQ(client.end(), Errors::DisconnectedByServer);
     }
+}
+
+TEST_F(WebsocketConnector, GoesOnWithNewKeys) {
+    TlsServer server(files_);
+    Connection client(to(server.port()), "");
+    client.start(std::make_shared<Credentials>("user", "user"));
+    const auto tls = server.accept();
+    char received[1000];
+    EXPECT_GT(SSL_read(tls.get(), received, sizeof received), 0);
+
+    ASSERT_EQ(SSL_renegotiate(tls.get()), 1);
+    ASSERT_EQ(SSL_do_handshake(tls.get()), 1);  // only asks for it
+    client.connector.sendBinary({1, 2, 3});
+    EXPECT_EQ(SSL_read(tls.get(), received, sizeof received), 5) << osslwrap::lastError();
+    EXPECT_EQ(SSL_total_renegotiations(tls.get()), 1);
+    EXPECT_THAT(client.ends, IsEmpty());
 }
 
 /// As the configuration of a machine may do for every program.

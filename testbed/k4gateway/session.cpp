@@ -44,6 +44,9 @@ std::string printable(std::string request) {
 Session::Session(int number, int socket, SSL_CTX* context, Options& options)
     : number_(number), socket_(socket), options_(options), tls_(SSL_new(context)) {
     SSL_set_fd(tls_.get(), socket);
+    BIO* const received = BIO_new(BIO_s_mem());
+    BIO_set_mem_eof_return(received, -1);  // more may come
+    SSL_set0_rbio(tls_.get(), received);
     SSL_set_accept_state(tls_.get());
     enter(Stage::handshake);
 }
@@ -92,16 +95,21 @@ bool Session::serve(short found) try {
 }
 
 void Session::read() {
-    // A client that never stops sending must not keep the others waiting.
-    for (int records = 0; records < 16 && reads(); ++records) {
+    if (!reads()) return;
+    // Some records at most: a client that never stops sending must not keep the others waiting.
+    const auto room = incoming_.room();
+    const auto arrived = recv(socket_, room.data(), room.size(), MSG_DONTWAIT);
+    if (arrived == 0) throw std::runtime_error("has left");
+    if (arrived < 0) return;
+    incoming_.give(arrived, SSL_get_rbio(tls_.get()), [this] {
         char record[SSL3_RT_MAX_PLAIN_LENGTH];
-        const auto length = transferred(SSL_read(tls_.get(), record, sizeof record));
-        if (length == 0) return;
-        in_.append(record, length);
-        if (options_.slowReading) nextRead_ = Clock::now() + 100ms;
-        if (stage_ == Stage::handshake) takeRequest();
-        if (stage_ == Stage::tunnel) takeFrames();
-    }
+        while (const auto length = transferred(SSL_read(tls_.get(), record, sizeof record))) {
+            in_.append(record, length);
+            if (options_.slowReading) nextRead_ = Clock::now() + 100ms;
+            if (stage_ == Stage::handshake) takeRequest();
+            if (stage_ == Stage::tunnel) takeFrames();
+        }
+    });
 }
 
 void Session::write() {
@@ -113,16 +121,32 @@ void Session::write() {
             if (closing_) throw std::runtime_error("is dismissed");
             return;
         }
-        // What OpenSSL could not send yet must be given again with the same length.
-        if (piece_ == 0)
-            piece_ = std::min(out_.size() - sent_, options_.oddWrites ? oddLength() : maxUnsent);
-        const auto length =
-            transferred(SSL_write(tls_.get(), out_.data() + sent_, static_cast<int>(piece_)));
-        if (length == 0) return;
-        piece_ = 0;
-        sent_ += length;
+        const auto records = nextRecords();
+        const tls::Ahead ahead(tls::Ahead::plain, records);
+        for (std::size_t i = 0; i < records.size() && sent_ < out_.size(); ++i) {
+            // What OpenSSL could not send yet must be given again with the same length.
+            if (piece_ == 0)
+                piece_ =
+                    std::min(out_.size() - sent_, options_.oddWrites ? oddLength() : maxUnsent);
+            const auto length =
+                transferred(SSL_write(tls_.get(), out_.data() + sent_, static_cast<int>(piece_)));
+            if (length == 0) return;
+            piece_ = 0;
+            sent_ += length;
+        }
         if (sent_ == out_.size() || sent_ > maxUnsent) out_.erase(0, std::exchange(sent_, 0));
     }
+}
+
+/// What TLS will make of the bytes to be sent.
+std::vector<tls::Bytes> Session::nextRecords() const {
+    std::vector<tls::Bytes> records;
+    tls::Bytes rest(reinterpret_cast<const std::uint8_t*>(out_.data()), out_.size());
+    for (rest = rest.subspan(sent_); !rest.empty() && records.size() < 16;) {
+        records.push_back(rest.first(std::min<std::size_t>(rest.size(), SSL3_RT_MAX_PLAIN_LENGTH)));
+        rest = rest.subspan(records.back().size());
+    }
+    return records;
 }
 
 void Session::takeRequest() {

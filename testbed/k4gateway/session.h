@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "k4proto/tls/incoming.h"
 #include "testbed/gateway/packet.h"
 #include "testbed/k4gateway/options.h"
 #include "testbed/k4gateway/tls.h"
@@ -37,6 +38,7 @@ private:
     bool reads() const;
     void read();
     void write();
+    std::vector<tls::Bytes> nextRecords() const;
     void takeRequest();
     void takeFrames();
     void sendConfiguration();
@@ -50,6 +52,7 @@ private:
     const Connection tls_;
     Stage stage_;
     bool silent_, closing_;  // closing: as soon as everything is sent
+    tls::Incoming incoming_;
     std::string in_, out_;
     std::size_t sent_ = 0;   // bytes of out_
     std::size_t piece_ = 0;  // bytes after them that OpenSSL has begun to send

@@ -2,7 +2,12 @@
 // ones (RFC 9189, 4.1 and 4.4).
 #include <twcrypt.h>
 
+#include <algorithm>
+#include <optional>
+#include <utility>
+
 #include "gostcontexts/calls.h"
+#include "k4proto/tls/ciphers/ahead.h"
 #include "k4proto/tls/ciphers/suites.h"
 
 namespace tls {
@@ -40,6 +45,11 @@ public:
         return true;
     }
 
+    /// For so many records from this one on the key stays the same.
+    std::uint64_t lasts(std::uint64_t number) const {
+        return (~parameters.levels[2] & ~number) + 1;
+    }
+
     const Parameters& parameters;
 
 private:
@@ -67,16 +77,30 @@ public:
     }
 
     bool startRecord(std::uint64_t number) override {
+        number_ = number;
         const std::uint64_t iv = __builtin_bswap64((iv_ + number) << 8 * (8 - ivLength_));
         return keys_.find(number, key_) && !twcGost15SetStateSimple(&context_, &iv, ivLength_);
     }
     bool crypt(const std::uint8_t* in, std::uint8_t* out, std::size_t length) override {
+        Ahead* const ahead = Ahead::current();
+        if (ahead && ahead->isSealed({in, length})) {
+            const std::uint64_t first = number_;
+            ahead->open(keys_.parameters.blockLength, [&](std::size_t i, Bytes record, auto* to) {
+                return startRecord(first + i) && cryptRecord(record.data(), to, record.size());
+            });
+            if (!startRecord(first)) return false;
+        }
+        return cryptRecord(in, out, length);
+    }
+
+private:
+    bool cryptRecord(const std::uint8_t* in, std::uint8_t* out, std::size_t length) {
         const genkey_t key = kvr::gost::asKey(key_);
         return twcGost15EncryptSimple(&context_, &key, in, out, length) == TWC_STATUS_OK;
     }
 
-private:
     RecordKeys keys_;
+    std::uint64_t number_ = 0;
     const std::size_t ivLength_;
     std::uint64_t iv_ = 0;
     Key key_;
@@ -90,20 +114,52 @@ public:
         init(context_, parameters, TWC_MODE_MAC);
     }
     std::unique_ptr<Mac> copy() const override { return std::make_unique<Gost15Mac>(*this); }
-    bool startRecord(std::uint64_t number) override { return keys_->find(number, key_); }
+    bool startRecord(std::uint64_t number) override {
+        number_ = number;
+        wantsHeader_ = Ahead::current() != nullptr;
+        return keys_->find(number, key_);
+    }
     bool add(const std::uint8_t* data, std::size_t length) override {
-        const genkey_t key = kvr::gost::asKey(key_);
-        return length == 0 || !twcGost15MACSimple(&context_, &key, data, length);
+        if (known_) return false;  // that of a whole record
+        // The header comes first, and waits for the content.
+        if (std::exchange(wantsHeader_, false) && length == sizeof(Ahead::Header)) {
+            std::copy_n(data, length, header_.emplace().data());
+            return true;
+        }
+        if (header_) {
+            const Ahead::Keys keys{keys_->parameters.blockLength, key_, keys_->lasts(number_)};
+            if (Ahead* const ahead = Ahead::current())
+                known_ = ahead->macOf(keys, *header_, {data, length});
+            if (known_) return true;
+        }
+        return addHeader() && addBytes(data, length);
     }
     bool value(std::uint8_t* out) override {
+        if (known_) {
+            std::ranges::copy(*known_, out);
+            return true;
+        }
         const genkey_t key = kvr::gost::asKey(key_);
-        return twcGost15MACGetValue(&context_, &key, out) == TWC_STATUS_OK;
+        return addHeader() && !twcGost15MACGetValue(&context_, &key, out);
     }
 
 private:
+    bool addHeader() {
+        const auto header = std::exchange(header_, {});
+        return !header || addBytes(header->data(), header->size());
+    }
+    bool addBytes(const std::uint8_t* data, std::size_t length) {
+        const genkey_t key = kvr::gost::asKey(key_);
+        return length == 0 || !twcGost15MACSimple(&context_, &key, data, length);
+    }
+
     std::shared_ptr<RecordKeys> keys_;  // with the copies for each record
     Key key_;
     Context context_;
+    std::uint64_t number_ = 0;
+    bool wantsHeader_ = false;
+    std::optional<Ahead::Header> header_;  // while it waits
+    std::optional<twc::MacValue> known_;   // made ahead
 };
 
 }  // namespace

@@ -1,0 +1,95 @@
+#include "k4proto/tls/ciphers/ahead.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+namespace tls {
+namespace {
+
+// OpenSSL calls the ciphers without a word about the connection.
+constinit thread_local Ahead* latest = nullptr;
+
+bool equal(Bytes a, Bytes b) {
+    return a.size() == b.size() && std::memcmp(a.data(), b.data(), a.size()) == 0;
+}
+
+/// To the number of the next record.
+void countOn(Ahead::Header& header) {
+    std::uint64_t number;
+    std::memcpy(&number, header.data(), sizeof number);
+    number = __builtin_bswap64(__builtin_bswap64(number) + 1);
+    std::memcpy(header.data(), &number, sizeof number);
+}
+
+}  // namespace
+
+Ahead::Ahead(State state, std::vector<Bytes> records) : outer_(std::exchange(latest, this)) {
+    (state == plain ? contents_ : sealed_) = std::move(records);
+}
+
+Ahead::~Ahead() {
+    latest = outer_;
+}
+
+Ahead* Ahead::current() {
+    return latest;
+}
+
+bool Ahead::isSealed(Bytes record) const {
+    return sealed_.size() > 1 && equal(sealed_.front(), record);
+}
+
+void Ahead::open(std::size_t macLength, const Decrypt& decrypt) {
+    std::size_t length = 0;
+    for (const Bytes record : sealed_) length += record.size();
+    opened_.resize(length);
+    std::uint8_t* to = opened_.data();
+    for (std::size_t i = 0; i < sealed_.size(); ++i) {
+        const Bytes record = sealed_[i];
+        if (record.size() < macLength || !decrypt(i, record, to)) break;
+        contents_.emplace_back(to, record.size() - macLength);
+        to += record.size();
+    }
+    sealed_.clear();
+}
+
+std::optional<twc::MacValue> Ahead::macOf(const Keys& keys, const Header& header, Bytes content) {
+    const auto isMade = [&] {
+        const std::size_t place = next_ - first_;
+        return place < messages_.size() && key_ == keys.key &&
+               equal(messages_[place].first(header.size()), header) &&
+               equal(messages_[place].subspan(header.size()), content);
+    };
+    if (!isMade()) {
+        if (next_ == contents_.size() || !equal(contents_[next_], content)) return {};
+        make(keys, header);
+        if (!isMade()) return {};
+    }
+    return macs_[next_++ - first_];
+}
+
+void Ahead::make(const Keys& keys, Header header) {
+    const auto rest = std::span(contents_).subspan(next_);
+    const auto together = rest.first(std::min<std::uint64_t>(rest.size(), keys.lasts));
+    messages_.clear();
+    if (together.size() == 1) return;  // alone, it needs no copy
+    std::size_t length = 0;
+    for (const Bytes content : together) length += header.size() + content.size();
+    bytes_.resize(length);
+    std::uint8_t* to = bytes_.data();
+    for (const Bytes content : together) {
+        header[11] = static_cast<std::uint8_t>(content.size() >> 8);
+        header[12] = static_cast<std::uint8_t>(content.size());
+        messages_.emplace_back(to, header.size() + content.size());
+        to = std::ranges::copy(header, to).out;
+        to = std::ranges::copy(content, to).out;
+        countOn(header);
+    }
+    key_ = keys.key;
+    first_ = next_;
+    macs_.resize(messages_.size());
+    twc::makeMacs(keys.blockLength, keys.key, messages_, macs_.data());
+}
+
+}  // namespace tls
