@@ -263,7 +263,8 @@ void Session::renewKeyPassword() try {
 
 bool Session::correctPassword(const End& end) {
     if (end.wrong != End::KeyPassword && end.wrong != End::UserPassword) return false;
-    if (!asks() || ++wrongPasswords_ == passwordAttempts) return false;
+    if (!asks()) return takeStoredPassword();
+    if (++wrongPasswords_ == passwordAttempts) return false;
     const int left = passwordAttempts - wrongPasswords_;
     const auto answer = end.wrong == End::KeyPassword
                             ? questions_.keyPassword(left, stop_.get_token())
@@ -272,6 +273,20 @@ bool Session::correctPassword(const End& end) {
     profile_.userConfig.password = answer->text;
     wish_.storePassword = answer->store;
     return true;
+}
+
+bool Session::takeStoredPassword() try {
+    _Account stored(profile_.name);
+    kvr::asUser(user(), [&] { Config(Personals(user(), "").CfgPath()).GetAccount(stored); });
+    KvrSecContainer now, known;
+    stored.userConfig.password.getPasswdContainer(now);
+    profile_.userConfig.password.getPasswdContainer(known);
+    if (now.empty() || now == known) return false;
+    profile_.userConfig.password = stored.userConfig.password;
+    return true;
+} catch (const std::exception& error) {
+    kvr::log::error("<%s> %s") % user() % error.what();
+    return false;
 }
 
 /// Before the request is finished: until then no front end changes the profile.

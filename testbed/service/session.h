@@ -69,6 +69,8 @@ private:
     void renewKeyPassword();
     /// Whether the user has given another password after a refusal.
     bool correctPassword(const End& end);
+    /// Whether the profile has another one, changed while the tunnel stood.
+    bool takeStoredPassword();
     void storeSecrets();
 
     /// Waits for news of the connection. False: it is to be closed, since the user leaves, or the

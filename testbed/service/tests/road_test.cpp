@@ -140,6 +140,30 @@ TEST_F(HubTest, GoesPastGatewaysThatWontHaveHim) {
     shutdown(hotel.native_handle(), SHUT_RDWR);
 }
 
+TEST_F(HubTest, ANewKeyPasswordServesTheTunnelThatStands) {
+    const testbed::Office office;
+    office.storeProfiles("ivan");
+    FrontEnd front;
+    front.initCmdIface();
+    Bag connect = bagOf({{Param::Name, "Certificate"}}),
+        change = bagOf({{Param::Name, "Certificate"}, {Param::NewKeyPassword, "New1!"}});
+    ASSERT_EQ(front.SendCommand(Command::Connect, connect), 0);
+    ASSERT_EQ(front.SendCommand(Command::ChangeKeyPassword, change), 0);
+    const auto status = [&] {
+        Bag bag;
+        EXPECT_EQ(front.SendCommand(Command::Statistics, bag), 0);
+        return bag.sessions.empty() ? SessionStatus() : bag.sessions.front().status;
+    };
+    testbed::run("pkill -USR1 -P " + std::to_string(getpid()) +
+                 " k4gateway");  // it drops everybody
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+    while (status() == SessionStatus::Connected && std::chrono::steady_clock::now() < end)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    while (status() == SessionStatus::Reconnecting && std::chrono::steady_clock::now() < end)
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    EXPECT_EQ(status(), SessionStatus::Connected);
+}
+
 TEST_F(HubTest, AMistypedPinCostsOneTry) {
     const testbed::Office office;
     office.storeProfiles("ivan");
