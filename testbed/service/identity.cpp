@@ -53,14 +53,20 @@ auto Identity::inStorage(const Work& work) {
 }
 
 SecContainer Identity::key() {
-    return inStorage([&](KeyStorage& storage) { return Parts(storage, index_).key; });
+    key_ = inStorage([&](KeyStorage& storage) { return Parts(storage, index_).key; });
+    return key_;
 }
 
 bool Identity::replaceKey(const SecContainer& container) {
     return inStorage([&](KeyStorage& storage) {
+        const Parts stored(storage, index_);
         SecContainer renewed = container;
-        renewed.append(Parts(storage, index_).name);
-        return storage.Update(renewed, index_, static_cast<int>(renewed.size())) >= 0;
+        renewed.append(stored.name);
+        if (stored.key != key_ ||
+            storage.Update(renewed, index_, static_cast<int>(renewed.size())) < 0)
+            return false;
+        key_ = container;
+        return true;
     });
 }
 

@@ -17,7 +17,8 @@ public:
     const SecContainer& certificate() const { return certificate_; }  // DER
     /// The key container, without the name that storages keep behind it.
     SecContainer key();
-    /// Engines put a new seed into the container.
+    /// Engines put a new seed into the container. False: that failed, or the user has given the key
+    /// another password since it was read, which would be lost.
     bool replaceKey(const SecContainer& container);
 
 private:
@@ -27,7 +28,7 @@ private:
 
     Context context_;
     const KvrPasswd pin_;
-    SecContainer certificate_;
+    SecContainer certificate_, key_;
     std::string storagePath_;
     StorageType storageType_ = KeyStorage::DEFAULT;
     std::int32_t index_ = 0;

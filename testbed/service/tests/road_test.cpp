@@ -5,6 +5,7 @@
 #include "core/tests/hub.h"
 #include "testbed/machine/card.h"
 #include "testbed/machine/office.h"
+#include "testbed/service/identity.h"
 
 #include <boost/asio.hpp>
 
@@ -162,6 +163,23 @@ TEST_F(HubTest, ANewKeyPasswordServesTheTunnelThatStands) {
     while (status() == SessionStatus::Reconnecting && std::chrono::steady_clock::now() < end)
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
     EXPECT_EQ(status(), SessionStatus::Connected);
+}
+
+TEST_F(HubTest, NoSeedTakesANewKeyPasswordBack) {
+    const testbed::Office office;
+    office.storeProfiles("ivan");
+    const service::Plan plan{"ivan", profile("Certificate"), {}, {}};
+    service::Identity identity(plan);
+    SecContainer container = identity.key();
+    container.data()[0] ^= 1;
+    EXPECT_TRUE(identity.replaceKey(container));
+    EXPECT_TRUE(identity.replaceKey(container));
+    EXPECT_EQ(service::Identity(plan).key(), container);
+
+    const std::string file = "/home/ivan/.kvr/key/0000/key", changed(910, 'x');
+    std::ofstream(file) << changed;
+    EXPECT_FALSE(identity.replaceKey(container));
+    EXPECT_EQ(read(file), changed);
 }
 
 TEST_F(HubTest, AMistypedPinCostsOneTry) {
