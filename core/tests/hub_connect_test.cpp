@@ -182,6 +182,15 @@ TEST_F(ConnectTest, IsGivenUpSoonWhenTheServiceHangs) {
     EXPECT_EQ(hub.SendCommand(Command::Connect, office), kvr::result::timedOut);
     EXPECT_LT(std::chrono::steady_clock::now() - start, 12s);
     user.join();
+
+    // By now there is no room for another request either.
+    user = std::thread([&] {
+        std::this_thread::sleep_for(200ms);
+        hub.Cancel();
+    });
+    EXPECT_EQ(hub.SendCommand(Command::Connect, office), kvr::result::terminatedByUser);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 13s);
+    user.join();
 }
 
 /// Texts are cut to their fields, in which they end with a zero.
