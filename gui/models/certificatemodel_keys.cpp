@@ -36,7 +36,7 @@ int CertificateModel::appendKeyPair(const QByteArray& key_storage_path,
     bag.appendStringParameter(Param::CertPath, certificate.toStdString());
     bag.appendStringParameter(Param::CertKind, "user");
     bag.appendStringParameter(Param::TargetStoragePath, key_storage_path.toStdString());
-    bag.appendStringParameter(Param::Pin, key_storage_pin.toStdString());
+    bag.appendStringParameter(Param::Pin, plain(key_storage_pin));
     bag.appendStringParameter(Param::KeyStoragePath, key.toStdString());
     bag.numbers = {{Param::KeyStorageType, ks_type}, {Param::RasVersion, ras_version}};
     return finishKeyImport(Executor::instance()->run(Command::AddKeyPair, bag), certificate,
@@ -68,7 +68,7 @@ int CertificateModel::appendCertWithKeyMatching(const QString& imported_cert_pat
     bag.appendStringParameter(Param::CertPath, certificate.toStdString());
     bag.appendStringParameter(Param::CertKind, "user");
     bag.appendStringParameter(Param::KeyStoragePath, key_storage_path.toStdString());
-    bag.appendStringParameter(Param::Pin, key_storage_pin.toStdString());
+    bag.appendStringParameter(Param::Pin, plain(key_storage_pin));
     bag.appendStringParameter(Param::KeyName, key_name.toStdString());
     bag.numbers = {{Param::KeyStorageType, ks_type},
                    {Param::KeyIndex, key_index},

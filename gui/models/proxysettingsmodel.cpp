@@ -70,7 +70,7 @@ bool ProxySettingsModel::resetProxyPassword() {
     UserInterface::ParameterBag bag;
     if (Executor::instance()->run(UserInterface::Command::ResetProxyPassword, bag) != 0)
         return false;
-    data_.auth_password.clear();
-    stored_.auth_password.clear();
+    kvr::wipe(data_.auth_password);
+    kvr::wipe(stored_.auth_password);
     return true;
 }

@@ -5,7 +5,6 @@
 #include <chrono>
 #include <memory>
 
-#include "common/wipe.h"
 #include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "core/request/genrequest.h"
@@ -86,7 +85,7 @@ bool RequestModel::resetUsage(const char* usage, bool usual) {
 }
 
 void RequestModel::setKeyPassword(const QString& password) {
-    data_.keyPassword = password.toStdString();
+    data_.keyPassword = plain(password);
     if (!guarded("RequestModel", [this] { generate(); }))
         emit message(qt(messages::titled_error_string(-kvr::result::requestNotMade)));
 }

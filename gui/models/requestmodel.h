@@ -27,7 +27,7 @@ public:                                                                         
         data_.name = read(text);                                                     \
     }                                                                                \
     Q_INVOKABLE void reset##Name() {                                                 \
-        data_.name.clear();                                                          \
+        kvr::wipe(data_.name);                                                       \
     }
 
 #define VALUE(type, name, Name, field, resetName, usual)            \
@@ -135,7 +135,7 @@ public:
 
     QString keyPassword() const { return qt(data_.keyPassword); }
     void setKeyPassword(const QString& password);
-    Q_INVOKABLE void resetKeyPassword() { data_.keyPassword.clear(); }
+    Q_INVOKABLE void resetKeyPassword() { kvr::wipe(data_.keyPassword); }
 
     int keyAlgorithm() const { return data_.keyAlgorithm; }
     void setKeyAlgorithm(int algorithm);
@@ -161,7 +161,7 @@ signals:
 
 private:
     static std::string trimmed(const QString& text) { return text.simplified().toStdString(); }
-    static std::string exact(const QString& text) { return text.toStdString(); }
+    static kvr::WipedText exact(const QString& text) { return plain(text); }
 
     bool isFor(int usage) const { return data_.keyUsage & usage; }
     bool isFor(const char* usage) const;

@@ -19,7 +19,7 @@ Value shown(Value value) {
     return value;
 }
 inline void store(std::string& field, const QString& text) {
-    field = text.toStdString();
+    field = plain(text);  // passwords among them
 }
 template <typename Field, typename Value>
 void store(Field& field, Value value) {

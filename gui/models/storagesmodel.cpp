@@ -91,8 +91,8 @@ int StoragesModel::checkKeyPassword(int row, const QString& pin, const QString& 
     if (!isNumber || !found) return kvr::result::certificateNotLoaded;
     return awaitUndisturbed([&, place = *found] {
         UserInterface::CertProcessor certificates(&owner_, CertStorage::UserCerts, proto);
-        return certificates.checkKeyPass(place.mountPoint, keyIndex, place.type, pin.toStdString(),
-                                         password.toStdString(), certificate);
+        return certificates.checkKeyPass(place.mountPoint, keyIndex, place.type, plain(pin),
+                                         plain(password), certificate);
     });
 }
 

@@ -12,11 +12,14 @@ inline kvr::WipedText plain(const KvrSecContainer& secret) {
     return kvr::WipedText({reinterpret_cast<const char*>(secret.data()), secret.size()});
 }
 
-inline kvr::WipedText plain(const QString& secret) {
-    QByteArray bytes = secret.toUtf8();
-    kvr::WipedText text({bytes.constData(), static_cast<std::size_t>(bytes.size())});
-    kvr::wipe(bytes.data(), text.size());
+inline kvr::WipedText plain(QByteArray secret) {
+    kvr::WipedText text({secret.constData(), static_cast<std::size_t>(secret.size())});
+    kvr::wipe(secret.data(), text.size());
     return text;
+}
+
+inline kvr::WipedText plain(const QString& secret) {
+    return plain(secret.toUtf8());
 }
 
 inline KvrSecContainer secret(const QString& text) {

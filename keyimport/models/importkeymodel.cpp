@@ -39,8 +39,8 @@ int ImportKeyModel::importKey(const QString& imported_key_path, const QByteArray
     bag.setParam(Param::KeyStoragePath, imported_key_path.toStdString());
     bag.setParam(Param::TargetStoragePath, new_key_path.toStdString());
     bag.setParam(Param::KeyName, imported_key_name.toStdString());
-    bag.setParam(Param::Pin, imported_key_pin.toStdString());
-    bag.setParam(Param::TargetStoragePin, new_key_pin.toStdString());
+    bag.setParam(Param::Pin, plain(imported_key_pin));
+    bag.setParam(Param::TargetStoragePin, plain(new_key_pin));
     bag.setParam(Param::NewKeyName, new_key_name.toStdString());
     bag.setParam(Param::KeyStorageType, imported_ks_type);
     bag.setParam(Param::TargetStorageType, new_ks_type);
@@ -51,7 +51,7 @@ int ImportKeyModel::importKey(const QString& imported_key_path, const QByteArray
         const auto password = questions_.ask<answer::Text>(
             [=, this] { emit requireKeyPassword(imported_key_name, left); });
         if (!password) return kvr::result::terminatedByUser;
-        bag.setParam(Param::KeyPassword, kvr::WipedText(password->value.text()));
+        bag.setParam(Param::KeyPassword, plain(password->value));
         result = awaitWork([&] { return SendCommand(UserInterface::Command::ImportKey, bag); },
                            [this] { questions_.close(); });
     }
@@ -74,7 +74,7 @@ void ImportKeyModel::setPassword(const QString& password) {
 }
 
 void ImportKeyModel::entropyReady(const QByteArray& nextSeed) {
-    questions_.answer(answer::Entropy{KvrSecContainer(nextSeed.toStdString())});
+    questions_.answer(answer::Entropy{KvrSecContainer(plain(nextSeed))});
 }
 
 int ImportKeyModel::generateEntropy(std::string& seed, int) {
