@@ -23,7 +23,8 @@ QHash<int, QByteArray> KeysStoragesModel::roleNames() const {
                                                  {TypeRole, "type"},
                                                  {StorageIdRole, "storageId"},
                                                  {KeyIdRole, "keyId"},
-                                                 {ExpirationDateRole, "expirationDate"}};
+                                                 {ExpirationDateRole, "expirationDate"},
+                                                 {IsLockedRole, "isLocked"}};
     return names;
 }
 
@@ -36,6 +37,7 @@ void KeysStoragesModel::show(const StorageFinder::Storages& storages,
         auto* const storage = new QStandardItem;
         storage->setData(qt(storages[row].printableName), NameRole);
         storage->setData(Storage, TypeRole);
+        storage->setData(KeyStorage::needsPin(storages[row].type), IsLockedRole);
         for (const KeyInfo& info : keys[row]) {
             auto* const key = new QStandardItem;
             key->setData(qt(info.name), NameRole);

@@ -31,6 +31,8 @@ public:
         StorageIdRole,       // row of the storage
         KeyIdRole,           // index in its storage
         ExpirationDateRole,  // of its password; begins with a digit unless it cannot be told
+        // Of storages only
+        IsLockedRole,  // whether its keys need a PIN to be seen
     };
     Q_ENUM(DataRole)
 
@@ -39,14 +41,14 @@ public:
     QHash<int, QByteArray> roleNames() const override;
 
     Q_INVOKABLE void refresh() { finder_->look(); }
-    /// The roles by their names.
+    /// What an item is, by the names of its roles.
     Q_INVOKABLE QVariantMap getItem(const QModelIndex& idx) const;
 
     // showMessage() tells what came of these. `newStorage` is a record of StoragesModel.
 
     Q_INVOKABLE void removeKey(const QModelIndex& idx);
     Q_INVOKABLE void copyKey(const QModelIndex& idx, const QVariantMap& newStorage);
-    /// The key's certificates follow.
+    /// The key's certificates follow, and their profiles forget the PIN of its former place.
     Q_INVOKABLE void moveKey(const QModelIndex& idx, const QVariantMap& newStorage);
 
     /// What is stored so that connecting asks for no password. Only a failure is told.

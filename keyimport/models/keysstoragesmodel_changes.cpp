@@ -3,7 +3,10 @@
 #include <memory>
 
 #include "core/certs/certstorage.h"
+#include "core/config/config.h"
+#include "core/users/personals.h"
 #include "gui/shared/awaitwork.h"
+#include "gui/shared/guarded.h"
 #include "gui/shared/realuser.h"
 #include "gui/shared/texts.h"
 #include "keyimport/models/keysstoragesmodel.h"
@@ -54,7 +57,12 @@ bool tellCertificate(int certificate, const StorageInfo& from, const StorageInfo
     key.add(CertMetadata::KeyIndex, index);
     key.add(CertMetadata::KeyStoragePath, to.mountPoint);
     key.add(CertMetadata::KeyStorageType, to.type);
-    return store->SetMeta(key, certificate) == 0;
+    // A token counts the PIN of another place as a wrong one.
+    return guarded("Moving a key", [&] {
+               Config(Personals(getRealUserName(), "").CfgPath())
+                   .ForgetSecrets(certificate, _Account::KeyPin);
+           }) &&
+           store->SetMeta(key, certificate) == 0;
 }
 
 }  // namespace

@@ -1,9 +1,13 @@
 #include "keyimport/models/storagesmodel.h"
 
+#include <memory>
+
 #include "core/certs/certprocessor.h"
 #include "core/hub/hui.h"
 #include "core/keys/storagekind.h"
 #include "core/messages/codes.h"
+#include "core/messages/messages.h"
+#include "gui/shared/awaitwork.h"
 #include "gui/shared/realuser.h"
 
 namespace {
@@ -44,6 +48,21 @@ void StoragesModel::show() {
     showStorages(std::move(shown));
 }
 
+QString StoragesModel::unlock(int row, const QString& pin) {
+    const StorageInfo* const found = storage(row);
+    if (!found) return qt(kvr::messages::error_string(kvr::result::keyStorageNotFound));
+    const QString problem = awaitUndisturbed([this, place = *found, pin = secret(pin)] {
+        const std::unique_ptr<KeyStorage> opened(
+            KeyStorage::Open(&owner_, place.mountPoint, pin.text(), place.type));
+        if (opened) return QString();
+        return StoragesManager::isPluggedIn(place.type, place.mountPoint)
+                   ? tr("Wrong PIN")
+                   : qt(kvr::messages::error_string(kvr::result::keyStorageNotFound));
+    });
+    if (problem.isEmpty()) setPin(pin);
+    return problem;
+}
+
 int StoragesModel::checkKeyPassword(int row, const QString& password, const QString& certIndex,
                                     int options) {
     const int certificate = indexOf(certIndex);
@@ -52,8 +71,8 @@ int StoragesModel::checkKeyPassword(int row, const QString& password, const QStr
     if (!key.contains("key_index")) return kvr::result::keyStorageNotOpened;
     return UserInterface::CertProcessor(&owner_, CertStorage::UserCerts, options)
         .checkKeyPass(key["mount_point"].toByteArray().toStdString(), key["key_index"].toInt(),
-                      key["kstype"].toInt(), key["pin"].toString().toStdString(),
-                      password.toStdString(), certificate);
+                      key["kstype"].toInt(), plain(key["pin"].toString()),
+                      plain(password), certificate);
 }
 
 int StoragesModel::checkKeyPassword(const QString& password, const QString& certIndex,
@@ -65,5 +84,5 @@ int StoragesModel::checkKeyPassword(const QString& password, const QString& cert
     if (certificates.getMetadataForCert(certificate, metadata) != 0) return -1;
     const auto key = UserInterface::keyParamsIn(metadata);
     return certificates.checkKeyPass(key.storagePath, key.containerIndex, key.storageType,
-                                     pin().toStdString(), password.toStdString(), certificate);
+                                     plain(pin()), plain(password), certificate);
 }

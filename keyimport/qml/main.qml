@@ -219,7 +219,11 @@ ProgramWindow {
                 role: "name"
                 title: qsTr("Key containers")
                 minimumWidth: 350
+                textOf: function(name, cells) {
+                    return cells[1] ? name + " – " + qsTr("keys are not listed without the PIN") : name
+                }
             }
+            TWTreeViewColumn { role: "isLocked"; visible: false }
         }
     }
 

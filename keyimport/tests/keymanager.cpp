@@ -11,7 +11,7 @@
 
 namespace {
 
-enum Role { Name = Qt::UserRole + 1, Type, StorageId, KeyId, ExpirationDate };
+enum Role { Name = Qt::UserRole + 1, Type, StorageId, KeyId, ExpirationDate, IsLocked };
 
 }  // namespace
 
@@ -20,7 +20,8 @@ KeysDouble::KeysDouble(QObject* parent) : QStandardItemModel(parent) {
                       {Type, "type"},
                       {StorageId, "storageId"},
                       {KeyId, "keyId"},
-                      {ExpirationDate, "expirationDate"}});
+                      {ExpirationDate, "expirationDate"},
+                      {IsLocked, "isLocked"}});
     QTimer::singleShot(0, this, &KeysDouble::refresh);
 }
 
@@ -31,6 +32,7 @@ void KeysDouble::refresh() {
         auto* const storage = new QStandardItem;
         storage->setData(name, Name);
         storage->setData(Storage, Type);
+        storage->setData(name != std::string("System"), IsLocked);
         appendRow(storage);
     }
     for (int i = 0; i < names.size(); ++i) {

@@ -6,6 +6,7 @@
 #include "gui/shared/language.h"
 #include "keyimport/tests/keymanager.h"
 #include "qmlkit/languagechooser.h"
+#include "qmlkit/screentest/hand.h"
 #include "qmlkit/screentest/screentest.h"
 
 namespace {
@@ -32,6 +33,19 @@ TEST(KeyManager, HasNoFaults) {
     QObject& import = manager["importPanel"];
     QMetaObject::invokeMethod(&import, "open");
     look("import");
+
+    screentest::Hand hand(manager.window());
+    const auto say = [](const char* screen, const char* text) {
+        return QCoreApplication::translate(screen, text);
+    };
+    hand.press(say("ImportPanel", "Key storage"));
+    hand.press("Rutoken 0821");
+    hand.press(say("Picker", "Select"));
+    hand.type(say("PinDialog", "PIN"), "1234");
+    hand.press(say("PinDialog", "Continue"));
+    hand.awaits("Wrong PIN");
+    look("wrong-pin");
+    hand.press(Qt::Key_Escape);
     QMetaObject::invokeMethod(&manager["importKeyModel"], "importKey");
     look("password");
 }

@@ -93,7 +93,11 @@ TEST_F(StoragesTest, AreOfferedForAChoice) {
     const QAbstractItemModelTester tester(list_.get());
     ASSERT_TRUE(await([&] { return list_->count() > 0; }));
     EXPECT_EQ(list_->count(), 2);
-    list_->setPin(pin);
+
+    const int token = list_->isPinRequired(0) ? 0 : 1;
+    EXPECT_EQ(list_->unlock(token, "4321"), "Wrong PIN");
+    EXPECT_EQ(list_->pin(), "");
+    EXPECT_EQ(list_->unlock(token, pin), "");
     list_->setImportedKeys(false);
     EXPECT_EQ(list_->pin(), pin) << "nothing has changed";
     list_->setImportedKeys(true);
@@ -137,6 +141,12 @@ TEST_F(StoragesTest, KeysAreCopiedMovedAndRemoved) {
             index);
         ASSERT_EQ(certificates->SetMeta(metadata, index), 0);
     }
+    _Account office("office");
+    office.userConfig.cert = "0000";
+    office.userConfig.password.assign(KvrSecContainer(std::string_view("Secret1!")));
+    office.userConfig.pin.assign(KvrSecContainer(std::string_view("1111")));
+    office.presentMask = _Account::Cert | _Account::KeyPassword | _Account::KeyPin;
+    ASSERT_EQ(store().AddAccount(office), 0);
     tree_->moveKey(shownKey(1), toToken(pin));
     EXPECT_THAT(told_, HasSubstr("successfully moved"));
     EXPECT_THAT(keysOn(KeyStorage::ESMART), UnorderedElementsAre("older", "newer"));
@@ -146,6 +156,8 @@ TEST_F(StoragesTest, KeysAreCopiedMovedAndRemoved) {
         EXPECT_EQ(metadata.getRecordData(CertMetadata::KeyStoragePath).text(), token_);
     }
     EXPECT_EQ(getCertFromKey(1, "newer"), 0);
+    EXPECT_EQ(profile("office").presentMask & _Account::secrets, _Account::KeyPassword)
+        << "the PIN was that of another place";
     awaitRows();
 
     // Another program has given the number to another key.

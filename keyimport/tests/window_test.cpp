@@ -28,6 +28,10 @@ TEST_F(Window, ImportsAKeyOnceItsPasswordIsRight) {
     // The first storage that needs no PIN is chosen. It gets none, not even that of another one.
     hand.press("Key storage");
     hand.press("Rutoken 0821");
+    // Whoever mistypes the PIN is told so, and tries again where he is.
+    hand.type("PIN", "1234");
+    hand.press("Continue");
+    EXPECT_TRUE(hand.awaits("Wrong PIN"));
     hand.type("PIN", "12345678");
     hand.press("Continue");
     EXPECT_TRUE(hand.awaits("romashka"));

@@ -185,10 +185,6 @@
         <source>Refresh</source>
         <translation>Обновить</translation>
     </message>
-    <message>
-        <source>Enter PIN to get access to key storage</source>
-        <translation>Введите PIN-код хранилища ключей</translation>
-    </message>
 </context>
 <context>
     <name>KeysStoragesModel</name>
@@ -325,9 +321,12 @@
         <source>Refresh</source>
         <translation>Обновить</translation>
     </message>
+</context>
+<context>
+    <name>StoragesModel</name>
     <message>
-        <source>Enter PIN to get access to key storage</source>
-        <translation>Введите PIN-код хранилища ключей</translation>
+        <source>Wrong PIN</source>
+        <translation>Неверный PIN-код</translation>
     </message>
 </context>
 <context>
@@ -335,6 +334,17 @@
     <message>
         <source>Notification</source>
         <translation>Уведомление</translation>
+    </message>
+</context>
+<context>
+    <name>UnlockDialog</name>
+    <message>
+        <source>Enter PIN to get access to key storage</source>
+        <translation>Введите PIN-код хранилища ключей</translation>
+    </message>
+    <message>
+        <source>Key storage</source>
+        <translation>Хранилище ключей</translation>
     </message>
 </context>
 <context>
@@ -451,6 +461,10 @@ Kavrel Velt Client</translation>
     <message>
         <source>No Data</source>
         <translation>Нет данных</translation>
+    </message>
+    <message>
+        <source>keys are not listed without the PIN</source>
+        <translation>ключи не показываются без PIN-кода</translation>
     </message>
 </context>
 </TS>

@@ -1,7 +1,6 @@
 import QtQuick 2.15
 import QtQuick.Layouts 1.15
 import twcomponents 2.0
-import "../Dialogs"
 import "../Parts"
 
 // Which of the keys that other programs have made.
@@ -21,7 +20,7 @@ Picker {
         keys.clear()
         storagesModel.pin = ""  // was for the storage before
         if (storages.currentIndex < 0) return
-        if (storagesModel.isPinRequired(storages.currentIndex)) pinDialog.open()
+        if (storagesModel.isPinRequired(storages.currentIndex)) unlockDialog.ask(storages.currentIndex)
         else show()
     }
     function show() {
@@ -84,13 +83,8 @@ Picker {
         }
     }
 
-    PinDialog {
-        id: pinDialog
-        headerText: qsTr("Enter PIN to get access to key storage")
-        onAccepted: {
-            storagesModel.pin = passwordValue
-            close()
-            show()
-        }
+    UnlockDialog {
+        id: unlockDialog
+        onUnlocked: show()
     }
 }

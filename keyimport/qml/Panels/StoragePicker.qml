@@ -1,7 +1,6 @@
 import QtQuick 2.15
 import QtQuick.Layouts 1.15
 import twcomponents 2.0
-import "../Dialogs"
 import "../Parts"
 
 // Where a key is to go.
@@ -25,7 +24,8 @@ Picker {
         table.selectionSource.clear()
     }
     onAccepted: {
-        if (storagesModel.isPinRequired(table.selectionSource.selection()[0])) pinDialog.open()
+        var row = table.selectionSource.selection()[0]
+        if (storagesModel.isPinRequired(row)) unlockDialog.ask(row)
         else take()
     }
 
@@ -44,13 +44,8 @@ Picker {
         }
     }
 
-    PinDialog {
-        id: pinDialog
-        headerText: qsTr("Enter PIN to get access to key storage")
-        onAccepted: {
-            storagesModel.pin = passwordValue
-            close()
-            take()
-        }
+    UnlockDialog {
+        id: unlockDialog
+        onUnlocked: take()
     }
 }

@@ -47,7 +47,7 @@ Item {
             anchors { left: parent.left; right: parent.right; verticalCenter: parent.verticalCenter }
             visible: !cell.column.customDelegate
             elide: Text.ElideRight
-            text: cell.column.textOf(cell.value)
+            text: cell.column.textOf(cell.value, cell.row.entry.cells)
         }
         HoverHandler {
             id: pointer

@@ -16,7 +16,7 @@ MouseArea {
     preventStealing: true
     Accessible.role: Accessible.Row
     Accessible.name: view.columnList.map(function(column, i) {
-        return column.visible ? column.textOf(entry.cells[i]) : ""
+        return column.visible ? column.textOf(entry.cells[i], entry.cells) : ""
     }).filter(Boolean).join(", ")
     Accessible.description: !view.rows.tree || !entry.hasChildren ? ""
                           : entry.isExpanded ? qsTr("expanded") : qsTr("collapsed")

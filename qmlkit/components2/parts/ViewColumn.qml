@@ -13,6 +13,7 @@ QtObject {
     property bool enableFilter: visible
 
     // How a value reads that isn't a text itself: for the plain cell, and for those who don't see its icon.
+    // Also gets the values of all columns.
     property var textOf: function(value) { return value === undefined || value === null ? "" : String(value) }
 
     // Shows customStyleData: value, cells (the values of all columns, hidden ones included), selected,
