@@ -25,7 +25,7 @@ endfunction()
 # kvr_translations(variable deliverable sources...): translations/*.ts as a Qt resource under
 # /translations, for the texts that files in the source folders mark with qsTr() or tr(). After adding
 # one, build the target update_translations and complete the files: a test wants them whole.
-# English, the language of the sources, needs none.
+# English, the language of the sources, has catalogues only for what needs other words.
 function(kvr_translations variable deliverable)
     set(folder ${CMAKE_CURRENT_SOURCE_DIR}/translations)
     set(compiled)
@@ -40,10 +40,11 @@ function(kvr_translations variable deliverable)
     kvr_pack(source ${variable} ${CMAKE_CURRENT_BINARY_DIR} / ${compiled})
     set(${variable} ${source} PARENT_SCOPE)
 
-    list(FILTER catalogues EXCLUDE REGEX "_en\\.ts$")
+    set(whole ${catalogues})
+    list(FILTER whole EXCLUDE REGEX "_en\\.ts$")
     set(update lupdate -silent -locations none -no-obsolete -I ${PROJECT_SOURCE_DIR} ${ARGN} -ts)
     add_custom_target(update_${deliverable}_translations
-        COMMAND ${update} ${catalogues} WORKING_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR} VERBATIM)
+        COMMAND ${update} ${whole} WORKING_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR} VERBATIM)
     add_dependencies(update_translations update_${deliverable}_translations)  # of core/po
     add_test(NAME ${deliverable}.translations WORKING_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR}
         COMMAND ${PROJECT_SOURCE_DIR}/cmake/translated "${catalogues}" ${update})

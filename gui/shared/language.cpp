@@ -28,5 +28,7 @@ void speak(const QLocale& locale, const QString& catalogue) {
     const QStringList own = {program + "/i18n", program + "/../share/kvr/i18n"};
     install("qtbase_" + locale.name(),
             QStringList(QLibraryInfo::location(QLibraryInfo::TranslationsPath)) + own);
-    install(catalogue + "_" + locale.name(), own + QStringList(":/translations"));
+    // Where a language lacks a text, mended English is better than that of the sources.
+    for (const QString& language : {QString("en"), locale.name()})
+        install(catalogue + "_" + language, own + QStringList(":/translations"));
 }
