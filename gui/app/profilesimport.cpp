@@ -117,25 +117,28 @@ unsigned int importProfilesSection(UserInterface::HUI& hub, const json& section,
     unsigned int count = 0;
     for (const json& record : section) {
         const std::string name = nameOf(record);
+        const auto lacks = [&](int result) {
+            lacking.push_back(name + " (" + kvr::messages::error_string(result) + ")");
+        };
         const int result =
             send(hub, Command::AddProfile, "profile", [&] { return readProfile(hub, record); });
         if (result < 0) {
             kvr::log::error("Cannot add profile \"%s\": %s") % name %
                 kvr::messages::error_string(result);
-            lacking.push_back(name);
+            lacks(result);
             continue;
         }
         ++count;
-        bool complete = true;
+        int failure = 0;  // the last one
         for (const json& connection : record["connections"]) {
             const int added = send(hub, Command::AddConnection, "connection",
                                    [&] { return readConnection(name, connection); });
             if (added >= 0) continue;
-            complete = false;
+            failure = added;
             kvr::log::error("Cannot add connection to profile \"%s\": %s") % name %
                 kvr::messages::error_string(added);
         }
-        if (!complete) lacking.push_back(name);
+        if (failure) lacks(failure);
     }
     return count;
 }

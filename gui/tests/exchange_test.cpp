@@ -173,6 +173,7 @@ TEST_F(ExchangeTest, WhatOneUserHasSetUpAnotherCanUse) {
     become("anna");
     const std::string keys = Personals("anna", "").KeyPath();
     fs::copy(Personals("ivan", "").KeyPath(), keys, fs::copy_options::recursive);
+    ASSERT_EQ(std::system(("chown -R anna " + keys).c_str()), 0);
 
     import(exported);
     // The last word is that of the service for TLS gateways.
@@ -267,7 +268,9 @@ TEST_F(ExchangeTest, ProfilesKeepTheirConnections) {
     QObject::disconnect(listener);
     EXPECT_EQ(refreshed, 1);
     EXPECT_THAT(told, ElementsAre("The following profiles have not been imported or are "
-                                  "incomplete: new, lacks a port, unknown, half."));
+                                  "incomplete: new (Already exists), lacks a port (Invalid "
+                                  "parameters), unknown (Invalid parameters), half (Invalid "
+                                  "parameters)."));
 
     const json exported = collectSettings("ivan", QmlExecutor::OnlyProfiles)["profiles"];
     const auto found = std::ranges::find(
