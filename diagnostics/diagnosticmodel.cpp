@@ -63,12 +63,13 @@ bool DiagnosticModel::saveAuditData(bool includeDumps) {
     dialog.selectFile("KavrelVeltClient.zip");
     if (dialog.exec() != QDialog::Accepted) return false;
 
-    const std::string path = dialog.selectedFiles().first().toStdString();
+    archive_ = dialog.selectedFiles().first();
     saving_ = true;
     canceled = false;
     emit startArchiveCreation();
     const bool saved =
-        awaitWork([&] { return createArchive(path, includeDumps); }, [] { canceled = true; });
+        awaitWork([&, path = archive_.toStdString()] { return createArchive(path, includeDumps); },
+                  [] { canceled = true; });
     saving_ = false;
     emit createArchiveResult(saved);
     return true;

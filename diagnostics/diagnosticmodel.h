@@ -11,6 +11,7 @@ class DiagnosticModel : public QObject {
     Q_PROPERTY(bool hasRootAccess READ hasRootAccess CONSTANT)
     Q_PROPERTY(bool requiresRootAccess READ requiresRootAccess CONSTANT)
     Q_PROPERTY(QString appVersion READ appVersion CONSTANT)
+    Q_PROPERTY(QString archive READ archive NOTIFY startArchiveCreation)  // the last one's path
 
 public:
     DiagnosticModel();
@@ -19,6 +20,7 @@ public:
     bool hasRootAccess() const;
     bool requiresRootAccess() const { return false; }
     QString appVersion() const;
+    QString archive() const { return archive_; }
 
 public slots:
     /// Returns when the file is written, with createArchiveResult() before that. False: the user
@@ -33,5 +35,6 @@ signals:
 
 private:
     const int colorTheme_;
+    QString archive_;
     bool saving_ = false;
 };

@@ -108,12 +108,21 @@ ProgramWindow {
                 name: resultDialog.isSuccess ? "status_complete" : "status_error_alt"
                 color: resultDialog.isSuccess ? ThemeState.currentTheme.good : ThemeState.currentTheme.error
             }
-            TWText {
-                Layout.fillWidth: true
-                type: TWTextType.Heading
-                wrapMode: Text.Wrap
-                text: resultDialog.isSuccess ? qsTr("Diagnostic data has been successfully exported")
-                                             : qsTr("Failed to export diagnostic data")
+            ColumnLayout {
+                spacing: 4
+                TWText {
+                    Layout.fillWidth: true
+                    type: TWTextType.Heading
+                    wrapMode: Text.Wrap
+                    text: resultDialog.isSuccess ? qsTr("Diagnostic data has been successfully exported")
+                                                 : qsTr("Failed to export diagnostic data")
+                }
+                TWText {
+                    Layout.fillWidth: true
+                    visible: resultDialog.isSuccess
+                    wrapMode: Text.WrapAtWordBoundaryOrAnywhere
+                    text: diagnosticModel.archive
+                }
             }
         }
     }

@@ -66,9 +66,11 @@ TEST_F(DiagnosticsTest, HoldNoPassword) {
     choose("");
     EXPECT_FALSE(model.saveAuditData(false));
     EXPECT_EQ(started.count(), 0);
+    EXPECT_EQ(model.archive(), "");
     choose("/tmp/all.zip");
     EXPECT_TRUE(model.saveAuditData(true));
     EXPECT_EQ(ended.takeFirst(), QVariantList{true});
+    EXPECT_EQ(model.archive(), "/tmp/all.zip");
 
     EXPECT_THAT(testbed::run("unzip -t /tmp/all.zip"), HasSubstr("No errors detected"));
     const std::string content = testbed::run("unzip -p /tmp/all.zip");
