@@ -1,6 +1,7 @@
 #include "gui/models/profilesmodel.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "core/certs/certprocessor.h"
 #include "core/config/config.h"
@@ -11,6 +12,22 @@
 #include "gui/app/enums.h"
 #include "gui/app/executor.h"
 #include "gui/shared/texts.h"
+
+namespace {
+
+bool hasAddress(const ConnectionConfigStruct& connection) {
+    return !connection.address.empty();
+}
+
+/// What the state of a profile depends on.
+auto basisOf(const _Account& profile) {
+    const ConnectionConfigStruct& own = profile.connection;
+    const UserConfigStruct& user = profile.userConfig;
+    return std::tuple(user.cert, user.authType, user.login.empty(), own.params.rasVersion,
+                      hasAddress(own), std::ranges::any_of(profile.connections, hasAddress));
+}
+
+}  // namespace
 
 ProfilesModel::ProfilesModel(QObject* parent)
     : QAbstractListModel(parent),
@@ -41,6 +58,7 @@ void ProfilesModel::read() {
     beginResetModel();
     profiles_.assign(std::make_move_iterator(profiles.begin()),
                      std::make_move_iterator(profiles.end()));
+    std::ranges::for_each(profiles_, listOwnAddress);
     if (areListed) certificates_ = {certificates.begin(), certificates.end()};
     const QString before = std::exchange(defaultProfile_, qt(parameters.defAccount));
     endResetModel();
@@ -57,9 +75,14 @@ void ProfilesModel::findStates() {
     worker_.start(
         [profiles = profiles_](const auto& isWanted) {
             std::map<std::string, int> states;
-            for (const _Account& profile : profiles)
-                if (isWanted())
-                    states[profile.name] = Executor::instance()->getProfileStatus(profile);
+            // Checking a certificate takes its time, and many profiles may share one.
+            std::map<decltype(basisOf(profiles[0])), int> known;
+            for (const _Account& profile : profiles) {
+                if (!isWanted()) break;
+                const auto [state, isNew] = known.try_emplace(basisOf(profile));
+                if (isNew) state->second = Executor::instance()->getProfileStatus(profile);
+                states[profile.name] = state->second;
+            }
             return states;
         },
         [this](std::map<std::string, int> states) {

@@ -174,6 +174,7 @@ private:
     void moveDefaultProfile(const std::string& name, const QVariantMap& values);
     void chooseDefaultProfile(const QString& name, UserInterface::ParameterBag& bag);
 
+    static void listOwnAddress(_Account& profile);
     Connections* connectionsOf(int row);
     void moveConnection(int row, int connection, int by);
 

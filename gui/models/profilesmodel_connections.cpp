@@ -19,6 +19,21 @@ void change(ConnectionConfigStruct& connection, const QString& address, const QS
 
 }  // namespace
 
+/// Older configurations have no list for the older gateways, whose profiles hold an address of their
+/// own. It is tried first.
+void ProfilesModel::listOwnAddress(_Account& profile) {
+    const ConnectionConfigStruct& own = profile.connection;
+    const auto listed =
+        std::ranges::find(profile.connections, own.address, &ConnectionConfigStruct::address);
+    if (own.params.rasVersion == 4 || own.address.empty() || listed != profile.connections.end())
+        return;
+    ConnectionConfigStruct first;
+    first.name = first.address = own.address;
+    first.tcpPort = first.udpPort = own.params.serverPort;
+    first.isTcp = own.isTcp;
+    profile.connections.push_front(first);
+}
+
 /// Null when the row is neither -1 nor that of a profile.
 ProfilesModel::Connections* ProfilesModel::connectionsOf(int row) {
     if (row == -1) return &newConnections_;

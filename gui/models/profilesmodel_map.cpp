@@ -20,7 +20,10 @@ QVariantMap ProfilesModel::get(int row, bool reloadFromFile) {
     if (reloadFromFile) {
         // Into a new record: one that held values before would keep those that the file has lost.
         _Account stored(shown->name);
-        if (Config(storePath_).GetAccount(stored) == 0) *shown = std::move(stored);
+        if (Config(storePath_).GetAccount(stored) == 0) {
+            *shown = std::move(stored);
+            listOwnAddress(*shown);
+        }
     }
     return describe(*shown);
 }

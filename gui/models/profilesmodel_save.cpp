@@ -27,7 +27,7 @@ public:
 
     bool has(const QString& key) const { return values_.contains(key); }
     void text(ParameterType id, const QString& key) {
-        bag_.appendStringParameter(id, values_.value(key).toByteArray().toStdString());
+        bag_.appendStringParameter(id, plain(values_.value(key).toByteArray()));
     }
     void number(ParameterType id, const QString& key) {
         bag_.numbers.push_back({id, static_cast<int>(values_.value(key).toUInt())});
@@ -286,9 +286,9 @@ void ProfilesModel::setDefaultProfile(const QString& name, const QString& passwo
     if (name == defaultProfile_) return;
     UserInterface::ParameterBag bag;
     bag.appendStringParameter(Param::Name, name.toStdString());
-    bag.appendStringParameter(Param::Password, password.toStdString());
-    bag.appendStringParameter(Param::KeyPassword, password.toStdString());
-    bag.appendStringParameter(Param::Pin, pin.toStdString());
+    bag.appendStringParameter(Param::Password, plain(password));
+    bag.appendStringParameter(Param::KeyPassword, plain(password));
+    bag.appendStringParameter(Param::Pin, plain(pin));
     chooseDefaultProfile(name, bag);
 }
 

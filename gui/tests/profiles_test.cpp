@@ -255,6 +255,25 @@ TEST_F(ProfilesTest, NoAddressIsEverLost) {
     EXPECT_THAT(model.messages, IsEmpty());
 }
 
+TEST_F(ProfilesTest, OldProfilesKeepTheAddressThatStandsOutsideTheirList) {
+    _Account old("old");
+    old.connection.address = "k3.ru";
+    old.connection.params.serverPort = 7000;
+    old.connection.params.rasVersion = 3;
+    old.presentMask = _Account::ServerAddress | _Account::ServerPort | _Account::RasVersion;
+    ASSERT_EQ(store().AddAccount(old), 0);
+
+    Watched model;
+    EXPECT_EQ(model.cell(0, ProfilesModel::AddressRole), "k3.ru");
+    model.setCurrentProfile(0);
+    model.get(0, true);
+    model.addConnection(0, "other", "other.ru", "7001", 0, "");
+    EXPECT_TRUE(model.set(0, {{"authenticationType", 0}, {"address", "k3.ru"}}));
+    EXPECT_THAT(connections("old"),
+                ElementsAre("k3.ru k3.ru 7000 7000 UDP", "other other.ru 443 7001 UDP"));
+    EXPECT_EQ(model.get(0, true)["connections"].toList().size(), 2);
+}
+
 TEST_F(ProfilesTest, NamesakesStayWhenOneOfThemIsRefused) {
     _Account office = addProfile("office");
     for (const char* address : {"first", "second"}) {

@@ -69,10 +69,8 @@ TWPanel {
                         "authentification", "proxyLogin", "proxyPassword"]
             kept.forEach(function(name) { given[name] = record[name] })
         }
-        if (isK3 && firstAddress) {
-            given.address = firstAddress
-            given.remotePort = servers.model.get(0).port
-        }
+        if (isK3) given.address = firstAddress
+        if (isK3 && firstAddress) given.remotePort = servers.model.get(0).port
         if (!byCertificate) {
             given.login = login.text.trim()
             given.password = password.isEdited ? password.text : record.password
