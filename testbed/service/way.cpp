@@ -4,7 +4,9 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
+#include <random>
 
 #include "common/lookup.h"
 
@@ -46,8 +48,10 @@ const std::set<Address>& Way::lookUp(const std::string& host, const std::stop_to
                (!known.empty() && Clock::now() - start > std::chrono::seconds(3));
     });
     if (!found.empty()) known = {found.begin(), found.end()};
-    host_ = found.empty() && !known.empty() ? textOf(*known.begin()) : host;
-    there_ = known.empty() ? anywhere : *known.begin();
+    there_ = anywhere;
+    // Any of them, since nobody knows which are alive.
+    std::ranges::sample(known, &there_, 1, std::random_device());
+    host_ = found.empty() && !known.empty() ? textOf(there_) : host;
     here_ = sourceTowards(there_);
     return known;
 }
