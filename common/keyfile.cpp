@@ -8,6 +8,7 @@
 #include <string>
 
 #include "common/hex.h"
+#include "common/installed.h"
 #include "common/text.h"
 
 namespace kvr::keyfile {
@@ -45,9 +46,14 @@ KeyFile find() {
         if (!load(path, file)) throw Error(std::string(path) + ": no such key file");
         return file;
     }
-    for (const char* path : {"/etc/kvr/keys.conf", KVR_DATA "/keys.conf"})
-        if (load(path, file)) return file;
-    throw Error("/etc/kvr/keys.conf: no such key file, and no installed default");
+    std::string missing = "/etc/kvr/keys.conf";
+    if (load(missing.c_str(), file)) return file;
+    for (const auto& share : installedShares()) {
+        const std::string path = share / "kvr/keys.conf";
+        if (load(path.c_str(), file)) return file;
+        missing += ", " + path;
+    }
+    throw Error("no key file: " + missing);
 }
 
 const KeyFile& keyFile() {
@@ -68,6 +74,10 @@ std::string_view value(std::string_view name) {
 }
 
 }  // namespace
+
+void demand() {
+    keyFile();
+}
 
 std::string_view text(std::string_view name, std::size_t length) {
     const std::string_view found = value(name);

@@ -3,7 +3,7 @@
 // The file is the first of
 //   the one named by the environment variable KVR_KEYS_FILE (ignored in privileged programs),
 //   /etc/kvr/keys.conf,
-//   the installed default, share/kvr/keys.conf below the folder that the system was built for,
+//   the installed default, share/kvr/keys.conf (common/installed.h),
 // and holds lines "name = value"; "#" starts a comment line. It is read once, at the first
 // question. A missing name or a value of another length is an error: no key is ever invented.
 #pragma once
@@ -21,6 +21,9 @@ namespace kvr::keyfile {
 class Error : public std::runtime_error {
     using std::runtime_error::runtime_error;
 };
+
+/// Throws when there is no such file, for programs that want to say so before anything else.
+void demand();
 
 /// The value as it stands in the file, which must have `length` characters. Valid for the process's
 /// life.

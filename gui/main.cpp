@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <exception>
 
+#include "common/keyfile.h"
 #include "core/log/log.h"
 #include "core/messages/messages.h"
 #include "core/users/personals.h"
@@ -76,6 +77,19 @@ int showScreens(QApplication& application, const QLocale& locale) {
     return application.exec();
 }
 
+/// Without the shared keys no password, profile or message can be read. Says so where they are
+/// missing.
+bool findKeys() try {
+    kvr::keyfile::demand();
+    return true;
+} catch (const kvr::keyfile::Error& error) {
+    QMessageBox::critical(
+        nullptr, QCoreApplication::translate("main", "Kavrel Velt Client"),
+        QCoreApplication::translate("main", "The client is not installed completely.") + "\n\n" +
+            error.what());
+    return false;
+}
+
 /// The application, from its first object to its last.
 int runApplication(int argc, char** argv, InstanceLock& lock) {
     QApplication::setDesktopSettingsAware(false);
@@ -89,6 +103,7 @@ int runApplication(int argc, char** argv, InstanceLock& lock) {
     QApplication::setQuitOnLastWindowClosed(false);
     const Options options = readArguments(argc, argv);
     speak(options.locale);
+    if (!findKeys()) return -1;
     setUpLogging("kvrg", options.debug);
     unixsignals::traceCrashes(lock);
     kvr::log::info("Kavrel Velt Client GUI is starting, version: %s, mode: %s") %

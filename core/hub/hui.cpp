@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <chrono>
 
+#include "common/installed.h"
 #include "core/config/config.h"
 #include "core/cryptoloader.h"
 #include "core/hub/cfgcommand.h"
@@ -43,12 +44,19 @@ std::shared_ptr<CmdIssuer> tlsGateways(HUI* owner) {
     return std::make_shared<CmdIssuer>(owner, service);
 }
 
+/// Where the translations are.
+std::string locales() {
+    const char* const built = secure_getenv("KVR_LOCALES");  // of a build that is not installed
+    if (built) return built;
+    const auto [here, configured] = kvr::installedShares();
+    return (exists(here / "locale/ru/LC_MESSAGES/kvr.mo") ? here : configured) / "locale";
+}
+
 }  // namespace
 
 HUI::HUI() {
     CryptoLoader::init();
-    const char* const locales = secure_getenv("KVR_LOCALES");  // of a build that is not installed
-    bindtextdomain("kvr", locales ? locales : KVR_LOCALES);
+    bindtextdomain("kvr", locales().c_str());
 }
 
 HUI::~HUI() {
