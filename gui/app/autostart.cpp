@@ -50,6 +50,7 @@ void autostart::setEnabled(const std::string& user, bool enabled) {
         "[Desktop Entry]\n"
         "Type=Application\n"
         "Name=Kavrel Velt Client\n"
+        "Icon=kvrg\n"
         "Exec=" +
         quoted(QCoreApplication::applicationFilePath().toStdString()) + " " + argument + "\n" +
         (enabled ? "" : off);

@@ -77,7 +77,7 @@ TEST_F(ServicesTest, TheProgramStartsAtLogin) {
     const std::string entry = "/home/ivan/.config/autostart/ru.trelwick.kavrelvelt.desktop";
     controller_->setAutoStart(true);
     const std::string on = read(entry);
-    EXPECT_EQ(on, "[Desktop Entry]\nType=Application\nName=Kavrel Velt Client\nExec=\"" +
+    EXPECT_EQ(on, "[Desktop Entry]\nType=Application\nName=Kavrel Velt Client\nIcon=kvrg\nExec=\"" +
                       QCoreApplication::applicationFilePath().toStdString() + "\" -autostart\n");
     struct stat status;
     ASSERT_EQ(stat(entry.c_str(), &status), 0);
