@@ -57,8 +57,11 @@ function(kvr_library name)
     endif()
 
     set(package ${CMAKE_INSTALL_LIBDIR}/cmake/${name})
-    install(TARGETS ${name} EXPORT ${name} COMPONENT ${name}
-        INCLUDES DESTINATION ${CMAKE_INSTALL_INCLUDEDIR} ${CMAKE_INSTALL_INCLUDEDIR}/kvr)
+    set(headers ${CMAKE_INSTALL_INCLUDEDIR})
+    if(NOT arg_INCLUDE)
+        list(APPEND headers ${CMAKE_INSTALL_INCLUDEDIR}/kvr)
+    endif()
+    install(TARGETS ${name} EXPORT ${name} COMPONENT ${name} INCLUDES DESTINATION ${headers})
     install(EXPORT ${name} NAMESPACE kvr:: FILE ${name}-targets.cmake DESTINATION ${package}
         COMPONENT ${name})
 

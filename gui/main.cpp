@@ -77,19 +77,6 @@ int showScreens(QApplication& application, const QLocale& locale) {
     return application.exec();
 }
 
-/// Without the shared keys no password, profile or message can be read. Says so where they are
-/// missing.
-bool findKeys() try {
-    kvr::keyfile::demand();
-    return true;
-} catch (const kvr::keyfile::Error& error) {
-    QMessageBox::critical(
-        nullptr, QCoreApplication::translate("main", "Kavrel Velt Client"),
-        QCoreApplication::translate("main", "The client is not installed completely.") + "\n\n" +
-            error.what());
-    return false;
-}
-
 /// The application, from its first object to its last.
 int runApplication(int argc, char** argv, InstanceLock& lock) {
     QApplication::setDesktopSettingsAware(false);
@@ -103,7 +90,7 @@ int runApplication(int argc, char** argv, InstanceLock& lock) {
     QApplication::setQuitOnLastWindowClosed(false);
     const Options options = readArguments(argc, argv);
     speak(options.locale);
-    if (!findKeys()) return -1;
+    kvr::keyfile::demand();  // no password, profile or message can be read without
     setUpLogging("kvrg", options.debug);
     unixsignals::traceCrashes(lock);
     kvr::log::info("Kavrel Velt Client GUI is starting, version: %s, mode: %s") %

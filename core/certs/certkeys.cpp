@@ -30,8 +30,8 @@ bool openOlder(const KvrSecContainer& container, const std::string& password,
     return KeyFactory::decryptKeyOnly(stored, &key, SecContainer(std::string_view(password)));
 }
 
-/// 0 when the password opens a key for the newer gateways, and it is the certificate's. Tells the log
-/// how old the password is.
+/// 0 when the password opens a key for the newer gateways, and it is the certificate's. Tells the
+/// log how old the password is.
 int checkPkcs15(const KvrSecContainer& container, const std::string& password,
                 const SecContainer& certificate, int keyIndex) {
     const auto bytes = toVector(container);

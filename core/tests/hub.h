@@ -173,7 +173,8 @@ protected:
     static std::string importFiles() {
         const std::filesystem::path folder = testbed::certificates("2012-256");
         if (!exists(folder / "private.key")) {
-            testbed::run("'" TESTBED_PROGRAMS "/profiles' " + folder.string() + " " + folder.string());
+            testbed::run("'" TESTBED_PROGRAMS "/profiles' " + folder.string() + " " +
+                         folder.string());
             permissions(folder.parent_path(), std::filesystem::perms(0755));
         }
         return folder;

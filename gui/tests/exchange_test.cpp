@@ -186,14 +186,14 @@ TEST_F(ExchangeTest, WhatOneUserHasSetUpAnotherCanUse) {
     imported["userSettings"] = resources.toJson();
     EXPECT_EQ(json::diff(exported, imported), json::array());
 
-    EXPECT_EQ(connect("Certificate", "key"), Enums::STATE_CONNECTED);
+    EXPECT_EQ(connect(testbed::Office::withCertificate, "key"), Enums::STATE_CONNECTED);
     controller_->disconnectLink();
     UserInterface::ParameterBag login;
-    login.setParam(Param::Name, "Password");
+    login.setParam(Param::Name, testbed::Office::withPassword);
     login.setParam(Param::Login, "ivan");
     EXPECT_EQ(Executor::instance()->run(Command::ModifyProfile, login), 0);
     ASSERT_TRUE(await([&] { return controller_->connectionState() == Enums::STATE_FREE; }));
-    EXPECT_EQ(connect("Password", "secret"), Enums::STATE_CONNECTED);
+    EXPECT_EQ(connect(testbed::Office::withPassword, "secret"), Enums::STATE_CONNECTED);
     controller_->disconnectLink();
     ASSERT_TRUE(await([&] { return controller_->connectionState() == Enums::STATE_FREE; }));
 }

@@ -3014,10 +3014,6 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
         <translation>Клиент не может запуститься. Возможно, он запущен другим пользователем.</translation>
     </message>
     <message>
-        <source>The client is not installed completely.</source>
-        <translation>Клиент установлен не полностью.</translation>
-    </message>
-    <message>
         <source>Close</source>
         <translation>Закрыть</translation>
     </message>

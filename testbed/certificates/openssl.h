@@ -47,7 +47,8 @@ inline std::string run(const std::string& command) {
 inline std::filesystem::path certificates(const std::string& set) {
     static const TemporaryFolder folder;
     const auto path = folder.path() / set;
-    if (!exists(path)) run("'" TESTBED "/certificates/create' " + folder.path().string() + " " + set);
+    if (!exists(path))
+        run("'" TESTBED "/certificates/create' " + folder.path().string() + " " + set);
     return path;
 }
 

@@ -1,7 +1,9 @@
 #include <grp.h>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <optional>
@@ -19,9 +21,8 @@ constexpr const char* help =
 
 Runs a command, or a shell, on a machine of its own: it has the software of this one, but an empty
 network and empty folders for everything that changes. Both gateways and the service run there, and
-the user's new home holds a profile for each way to connect: "Password", "Certificate" and "K3". All
-of them lead to 10.8.0.1, which answers pings. Nothing is left behind. Needs root; the command does
-not get it.
+the user's new home holds a profile for each way to connect. All of them lead to 10.8.0.1, which
+answers pings. Nothing is left behind. Needs root; the command does not get it.
 
   --user NAME     whose command it is (ivan)
   --tokens        with a PKCS#11 token (PIN 1234) and a Rutoken (12345678) plugged in
@@ -43,7 +44,10 @@ int runAs(const std::string& user, uid_t id, std::vector<std::string> command) {
         for (const auto& [name, value] :
              {std::pair{"HOME", home}, {"USER", user}, {"LOGNAME", user}})
             setenv(name, value.c_str(), 1);
+        // Whoever is behind sudo has no account here.
+        for (const char* name : {"SUDO_USER", "PKEXEC_UID", "USERHELPER_UID"}) unsetenv(name);
         if (setgroups(0, nullptr) || setgid(id) || setuid(id) || chdir(home.c_str())) _exit(126);
+        prctl(PR_SET_PDEATHSIG, SIGTERM);  // a closed terminal ends only this machine's program
         std::vector<char*> line;
         for (auto& argument : command) line.push_back(argument.data());
         line.push_back(nullptr);
@@ -51,6 +55,7 @@ int runAs(const std::string& user, uid_t id, std::vector<std::string> command) {
         std::perror(line[0]);
         _exit(127);
     }
+    std::signal(SIGINT, SIG_IGN);  // is the command's
     int status = 0;
     waitpid(child, &status, 0);
     return WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);

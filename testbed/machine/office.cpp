@@ -86,18 +86,18 @@ Office::Office(const std::vector<std::string>& service)
 }
 
 void Office::storeProfiles(const std::string& user) const {
-    _Account password = profileOf(profiles[0], "secret", _Account::UserPassword);
+    _Account password = profileOf(withPassword, "secret", _Account::UserPassword);
     password.userConfig.authType = 1;
     password.userConfig.login = "ivan";
     password.presentMask |= _Account::UserLogin;
     addAddress(password, k4_.port());
 
-    _Account certificate = profileOf(profiles[1], keyPassword, _Account::KeyPassword);
+    _Account certificate = profileOf(withCertificate, keyPassword, _Account::KeyPassword);
     certificate.userConfig.cert = storeIdentity(user, files_, crypto::createPcks15Container(), 24);
     certificate.presentMask |= _Account::Cert;
     addAddress(certificate, k4_.port());
 
-    _Account older = profileOf(profiles[2], keyPassword, _Account::KeyPassword);
+    _Account older = profileOf(Office::older, keyPassword, _Account::KeyPassword);
     older.userConfig.cert = storeIdentity(user, older_, crypto::createPBKDF2Container(), 32);
     older.connection.address = "127.0.0.1";
     older.connection.params.serverPort = k3_.port();

@@ -15,12 +15,11 @@ public:
     /// The options are those of `kvrd`.
     explicit Office(const std::vector<std::string>& service = {});
 
-    /// What the profiles connect with. Nothing is asked: all passwords are stored.
-    static constexpr const char* profiles[] = {
-        "Password",     // a login and a password
-        "Certificate",  // a certificate, at the same gateway
-        "K3",           // a certificate, at the older gateway
-    };
+    /// The profiles, by what they connect with. Nothing is asked: all passwords are stored.
+    static constexpr const char *withPassword = "Office (password)",
+                                *withCertificate = "Office (certificate)",
+                                *older = "Old office (certificate)";  // of the older generation
+    static constexpr const char* profiles[] = {withPassword, withCertificate, older};
     /// In a user's new home.
     void storeProfiles(const std::string& user) const;
 

@@ -16,8 +16,11 @@
 #include <stdexcept>
 
 #include "qmlkit/screentest/hand.h"
+#include "testbed/machine/office.h"
 
 namespace {
+
+using testbed::Office;
 
 /// A text of the screens in the language of this tour.
 QString text(const char* english, const char* russian) {
@@ -52,8 +55,8 @@ public:
 
 private:
     void show() {
-        hand_.awaits("K3");  // the last of the profiles
-        for (const char* profile : {"Password", "Certificate", "K3"}) connect(profile);
+        hand_.awaits(Office::older);  // the last
+        for (const char* profile : Office::profiles) connect(profile);
         for (int i = 0; i < 2; ++i) {
             photographAll();
             hand_.press(text("Change theme", "Сменить тему"));
@@ -68,11 +71,11 @@ private:
         demand(hand_.awaits(text("Connected to %1", "Подключено: %1").arg(profile)),
                "no connection");
         QProcess ping;
-        ping.start("ping", {"-c", "1", "-W", "3", "10.8.0.1"});
+        ping.start("ping", {"-c", "1", "-W", "3", Office::address});
         while (!ping.waitForFinished(0) && ping.state() != QProcess::NotRunning) QTest::qWait(10);
         demand(ping.exitCode() == 0, "no ping comes back");
         std::puts("connected, a ping came back");
-        if (QString(profile) == "Password") photograph("connected");
+        if (profile == Office::withPassword) photograph("connected");
         hand_.press(text("Disconnect", "Отключить"));
         screentest::Hand(question()).press(text("Disconnect", "Отключить"));
         demand(hand_.awaits(text("Not connected", "Не подключено")), "the tunnel stays");
@@ -90,7 +93,7 @@ private:
 
     void photographAll() {
         photograph("profiles");
-        hand_.press("Password");
+        hand_.press(Office::withPassword);
         hand_.press(text("Edit", "Изменить"));
         photograph("profile-editor");
         hand_.press(Qt::Key_Escape);

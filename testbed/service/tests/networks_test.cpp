@@ -22,9 +22,9 @@ struct Kind {
     const char *name, *profile, *gateway;
     bool tcp;
 };
-constexpr Kind kinds[] = {{"K3overTCP", "K3", "k3gateway", true},
-                          {"K3overUDP", "K3", "k3gateway", false},
-                          {"K4", "Password", "k4gateway", true}};
+constexpr Kind kinds[] = {{"K3overTCP", testbed::Office::older, "k3gateway", true},
+                          {"K3overUDP", testbed::Office::older, "k3gateway", false},
+                          {"K4", testbed::Office::withPassword, "k4gateway", true}};
 
 /// A program that logs in to an address of the office over and over.
 class Program {

@@ -113,9 +113,9 @@ TEST_F(HubTest, GoesPastGatewaysThatWontHaveHim) {
 
     FrontEnd front;
     front.initCmdIface();
-    for (const char* name : {"Password", "K3"}) {
+    for (const char* name : {testbed::Office::withPassword, testbed::Office::older}) {
         SCOPED_TRACE(name);
-        const bool isOlder = name == "K3"s;
+        const bool isOlder = name == testbed::Office::older;
         _Account account = profile(name);
         ConnectionConfigStruct address = isOlder ? account.connection : account.connections.front();
         if (isOlder) address.tcpPort = address.params.serverPort;
@@ -194,14 +194,15 @@ TEST_F(HubTest, AMistypedPinCostsOneTry) {
     ASSERT_EQ(store->SetMeta(place, 0), 0);
     FrontEnd front;
     front.initCmdIface();
-    Bag connect = bagOf({{Param::Name, "Certificate"}, {Param::Pin, "87654321"}});
+    Bag connect =
+        bagOf({{Param::Name, testbed::Office::withCertificate}, {Param::Pin, "87654321"}});
     EXPECT_EQ(front.SendCommand(Command::Connect, connect), kvr::result::keyStorageNotOpened);
     EXPECT_EQ(card.commands.wrongPins, 1);
 
     // A stored one, too, however often the user connects.
-    Bag stored = bagOf({{Param::Name, "Certificate"}, {Param::Pin, "87654321"}},
+    Bag stored = bagOf({{Param::Name, testbed::Office::withCertificate}, {Param::Pin, "87654321"}},
                        {{Param::StorePassword, 1}}),
-        again = bagOf({{Param::Name, "Certificate"}});
+        again = bagOf({{Param::Name, testbed::Office::withCertificate}});
     ASSERT_EQ(front.SendCommand(Command::ModifyProfile, stored), 0);
     EXPECT_EQ(front.SendCommand(Command::Connect, again), kvr::result::keyStorageNotOpened);
     EXPECT_EQ(front.SendCommand(Command::Connect, again), kvr::result::terminatedByUser);
