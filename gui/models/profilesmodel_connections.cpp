@@ -19,8 +19,8 @@ void change(ConnectionConfigStruct& connection, const QString& address, const QS
 
 }  // namespace
 
-/// Older configurations have no list for the older gateways, whose profiles hold an address of their
-/// own. It is tried first.
+/// Older configurations have no list for the older gateways, whose profiles hold an address of
+/// their own. It is tried first.
 void ProfilesModel::listOwnAddress(_Account& profile) {
     const ConnectionConfigStruct& own = profile.connection;
     const auto listed =

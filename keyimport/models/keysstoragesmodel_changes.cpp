@@ -58,10 +58,11 @@ bool tellCertificate(int certificate, const StorageInfo& from, const StorageInfo
     key.add(CertMetadata::KeyStoragePath, to.mountPoint);
     key.add(CertMetadata::KeyStorageType, to.type);
     // A token counts the PIN of another place as a wrong one.
-    return guarded("Moving a key", [&] {
-               Config(Personals(getRealUserName(), "").CfgPath())
-                   .ForgetSecrets(certificate, _Account::KeyPin);
-           }) &&
+    return guarded("Moving a key",
+                   [&] {
+                       Config(Personals(getRealUserName(), "").CfgPath())
+                           .ForgetSecrets(certificate, _Account::KeyPin);
+                   }) &&
            store->SetMeta(key, certificate) == 0;
 }
 

@@ -71,8 +71,8 @@ int StoragesModel::checkKeyPassword(int row, const QString& password, const QStr
     if (!key.contains("key_index")) return kvr::result::keyStorageNotOpened;
     return UserInterface::CertProcessor(&owner_, CertStorage::UserCerts, options)
         .checkKeyPass(key["mount_point"].toByteArray().toStdString(), key["key_index"].toInt(),
-                      key["kstype"].toInt(), plain(key["pin"].toString()),
-                      plain(password), certificate);
+                      key["kstype"].toInt(), plain(key["pin"].toString()), plain(password),
+                      certificate);
 }
 
 int StoragesModel::checkKeyPassword(const QString& password, const QString& certIndex,
