@@ -266,6 +266,18 @@ TEST_F(Window, ThePinOfAStorageIsNotAskedForLongerThanTheStorage) {
     }
 }
 
+TEST_F(Window, AStorageThatTheSearchHidesIsNotTheAnswer) {
+    settle(screens);
+    screens.executor.ask("getKeyStorageInfo");
+    screentest::Hand hand(screens.window());
+    hand.type("What do you want to find?", "king");
+    QTest::qWait(0);
+    screens.executor.takeCalls();
+    hand.press("Select");
+    EXPECT_EQ(screens.executor.awaitCalls("setKeyStorageInfo"),
+              "setKeyStorageInfo(/media/kingston, , 0)\n");
+}
+
 TEST_F(Window, MovedAddressesKeepThePortsOfTheChosenProtocol) {
     settle(screens);
     screens.run("profilesPage.editProfile(4)");

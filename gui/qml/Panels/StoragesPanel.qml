@@ -17,8 +17,10 @@ TWPanel {
         table.selectionSource.select(0)
         table.forceActiveFocus()
     }
+    // Without a selection it is the storage on top: the search may hide the first one.
     function choose() {
-        var row = table.selectionSource.selection()[0] || 0
+        var row = table.selectionSource.count ? table.selectionSource.selection()[0] : table.rows.sourceIndex(0).row
+        if (row < 0) return
         if (!storagesModel.isPinRequired(row)) return answer(row, "")
         pinDialog.row = row
         pinDialog.open()
