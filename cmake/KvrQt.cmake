@@ -19,7 +19,31 @@ function(kvr_pack variable name folder prefix)
     set(list ${CMAKE_CURRENT_BINARY_DIR}/${name}.qrc)
     file(CONFIGURE OUTPUT ${list} CONTENT "<RCC><qresource prefix=\"${prefix}\">\n${entries}</qresource></RCC>\n")
     qt5_add_resources(source ${list})
-    set(${variable} ${source} PARENT_SCOPE)
+    kvr_compile(compiled ${name} ${list} ${ARGN})
+    set(${variable} ${source} ${compiled} PARENT_SCOPE)
+endfunction()
+
+# kvr_compile(variable name list files...): what Qt makes of the list's screens and scripts, so that no start
+# of a program has to.
+function(kvr_compile variable name list)
+    list(FILTER ARGN INCLUDE REGEX "\\.(qml|js)$")
+    set(units)
+    foreach(file ${ARGN})
+        list(LENGTH units number)
+        set(unit ${CMAKE_CURRENT_BINARY_DIR}/${name}_${number}.cpp)
+        add_custom_command(OUTPUT ${unit} DEPENDS ${file} ${list} VERBATIM
+            COMMAND qmlcachegen --resource=${list} ${file} -o ${unit})
+        list(APPEND units ${unit})
+    endforeach()
+    if(units)
+        set(loader ${CMAKE_CURRENT_BINARY_DIR}/${name}_qmlcache_loader.cpp)
+        add_custom_command(OUTPUT ${loader} DEPENDS ${list} VERBATIM
+            COMMAND qmlcachegen --resource-file-mapping=${name}_compiled.qrc=${name}.qrc ${list} -o ${loader})
+        list(APPEND units ${loader})
+        find_package(Qt5 5.15 REQUIRED COMPONENTS Qml)
+        set_source_files_properties(${units} PROPERTIES SKIP_AUTOGEN ON INCLUDE_DIRECTORIES "${Qt5Qml_INCLUDE_DIRS}")
+    endif()
+    set(${variable} ${units} PARENT_SCOPE)
 endfunction()
 
 # kvr_translations(variable deliverable sources...): translations/*.ts as a Qt resource under
