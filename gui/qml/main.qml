@@ -153,35 +153,65 @@ T.ApplicationWindow {
     Tray { id: tray }
 
     // Dialogs and panels
-    TWPopup {
+    OnDemand {
         id: msgBox
-        firstButtonText: qsTr("Close")
-        firstButtonType: TWButtonType.Regular
-        onFirstButtonClicked: close()
+
+        TWPopup {
+            firstButtonText: qsTr("Close")
+            firstButtonType: TWButtonType.Regular
+            onFirstButtonClicked: close()
+        }
     }
-    Confirmation { id: confirmation }
-    WindowDialog {
+    OnDemand {
+        id: confirmation
+        Confirmation {}
+    }
+    OnDemand {
         id: disconnectProfileConfirmation
-        header: qsTr("Disconnecting profile")
-        acceptButtonText: qsTr("Disconnect")
-        rejectButtonText: qsTr("Cancel")
-        onAboutToOpen: text = qsTr("Are you sure you want to disconnect the profile \"%1\"?").arg(Executor.currentConnection)
-        onAcceptButtonClicked: Executor.disconnectLink()
+
+        WindowDialog {
+            header: qsTr("Disconnecting profile")
+            acceptButtonText: qsTr("Disconnect")
+            rejectButtonText: qsTr("Cancel")
+            onAboutToOpen: text = qsTr("Are you sure you want to disconnect the profile \"%1\"?").arg(Executor.currentConnection)
+            onAcceptButtonClicked: Executor.disconnectLink()
+        }
     }
-    TouchRequest { id: msgIButton }
-    EntropyDialog { id: entropyProgressPopup }
-    UserCertImportDialog { id: certImportDialog }
-    GetUserCertificateDialog { id: userCertDialog }
-    ProfilePanel { id: profilePanel }
-    StoragesPanel { id: storagesPanel }
-    CertificatePanel { id: certificatePanel }
+    OnDemand {
+        id: msgIButton
+        TouchRequest {}
+    }
+    OnDemand {
+        id: entropyProgressPopup
+        EntropyDialog {}
+    }
+    OnDemand {
+        id: certImportDialog
+        UserCertImportDialog {}
+    }
+    OnDemand {
+        id: userCertDialog
+        GetUserCertificateDialog {}
+    }
+    OnDemand {
+        id: profilePanel
+        ProfilePanel {}
+    }
+    OnDemand {
+        id: storagesPanel
+        StoragesPanel {}
+    }
+    OnDemand {
+        id: certificatePanel
+        CertificatePanel {}
+    }
     OnDemand {
         id: settingsPanel
-        sourceComponent: SettingsPanel {}
+        SettingsPanel {}
     }
     OnDemand {
         id: certificateRequestMaster
-        sourceComponent: RequestMasterPanel {}
+        RequestMasterPanel {}
     }
     OnDemand {
         id: certImportMaster
@@ -193,11 +223,11 @@ T.ApplicationWindow {
             master.openToFull()
         }
 
-        sourceComponent: CertImportMasterPanel {}
+        CertImportMasterPanel {}
     }
     OnDemand {
         id: aboutPageLoader
-        sourceComponent: AboutPage {}
+        AboutPage {}
     }
 
     Rectangle {

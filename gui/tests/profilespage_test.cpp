@@ -112,7 +112,7 @@ TEST_F(ProfilesPage, ProfilesAreDeletedWhereverTheyAreByThen) {
 TEST_F(ProfilesPage, NewProfilesAreNamedAfterTheirFirstAddress) {
     hand.press("Add");
     EXPECT_FALSE(hand.canUse("Create"));
-    screens.run("profilePanel.opened");
+    screens.run("profilePanel.item.opened");
     hand.press("Add");
     hand.type("Address", "gw9.example.ru");
     hand.press("Add");

@@ -158,7 +158,7 @@ TEST_F(Window, AKeyIsBoundToTheCertificateItWasChosenFor) {
         settle(screens);
     };
     ask("First");
-    screens.run("certImportDialog.importWithKey()");
+    screens.run("certImportDialog.item.importWithKey()");
     EXPECT_THAT(screens.executor.takeCalls(), HasSubstr("onKeyBindingAnswerGiven"));
 
     // A token takes its time. The user gives up the first one; the next certificate comes.
@@ -168,7 +168,7 @@ TEST_F(Window, AKeyIsBoundToTheCertificateItWasChosenFor) {
         screens.executor.answer();
         ask("Second");
     };
-    screens.run("certImportDialog.importWithKey()");
+    screens.run("certImportDialog.item.importWithKey()");
     EXPECT_THAT(screens.executor.takeCalls(), Not(HasSubstr("onKeyBindingAnswerGiven")));
 }
 
@@ -255,7 +255,7 @@ TEST_F(Window, ThePinOfAStorageIsNotAskedForLongerThanTheStorage) {
     screens.run("storagesModel.storages = [storagesModel.storages[2]]");  // a token
     screens.executor.ask("getKeyStorageInfo");
     settle(screens);
-    screens.run("storagesPanel.choose()");
+    screens.run("storagesPanel.item.choose()");
     settle(screens);
     screens.executor.answer();
     settle(screens);

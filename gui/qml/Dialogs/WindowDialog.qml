@@ -13,7 +13,7 @@ QuestionWindow {
     signal rejectButtonClicked()
 
     width: 550
-    offset: userCertDialog.visible ? 30 : 0
+    offset: userCertDialog.item && userCertDialog.item.visible ? 30 : 0
     acceptButtonText: qsTr("Yes")
     rejectButtonText: qsTr("No")
     onFirstButtonClicked: {

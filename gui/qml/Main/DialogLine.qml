@@ -22,7 +22,9 @@ QtObject {
     function next() {
         while (!shown && waiting.length) {
             var first = waiting.shift()
-            if (!first.question || first.question === line.question) shown = first
+            if (first.question && first.question !== line.question) continue
+            if (first.dialog.load) first.dialog = first.dialog.load()
+            shown = first
         }
         if (!shown) return
         for (var name in shown.properties) shown.dialog[name] = shown.properties[name]

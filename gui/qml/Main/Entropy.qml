@@ -25,7 +25,7 @@ Item {
     }
 
     Connections {
-        target: entropyProgressPopup
+        target: entropyProgressPopup.item
         function onFirstButtonClicked() { cancel() }
     }
     Timer {
@@ -40,9 +40,9 @@ Item {
         id: loader
         active: false
         sourceComponent: EntropyModel {
-            onEntropyUpdate: entropyProgressPopup.progress = progress * 0.01
+            onEntropyUpdate: entropyProgressPopup.load().progress = progress * 0.01
             onEntropyReady: {
-                entropyProgressPopup.progress = 1
+                entropyProgressPopup.load().progress = 1
                 readyTimer.seed = nextSeed
                 readyTimer.start()
             }

@@ -59,7 +59,7 @@ Item {
             if (state === Enums.STATE_CONNECTED) notifyOfConnection("", protection.tell(state), information)
             else if (state === Enums.STATE_FREE) Qt.callLater(endConnection)
         }
-        function onShowIButtonRequest(text) { msgIButton.tell(text) }
+        function onShowIButtonRequest(text) { msgIButton.load().tell(text) }
         function onCloseIButtonRequest() { msgIButton.hide() }
         function onCheckCrlChanged() {
             refresh()
@@ -97,7 +97,7 @@ Item {
     }
     Connections {
         target: storagesModel
-        function onShowIButtonRequest(text) { msgIButton.tell(text) }
+        function onShowIButtonRequest(text) { msgIButton.load().tell(text) }
         function onCloseIButtonRequest() { msgIButton.hide() }
     }
 }

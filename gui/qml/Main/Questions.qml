@@ -41,7 +41,7 @@ Item {
             mainWindow.ask(administratorDialog, null, {
                 passwordErrorMessage: status === Executor.WrongCredentials ? qsTr("Wrong username or password")
                                     : status === Executor.UserNotAdmin ? qsTr("User not administrator") : "",
-                passwordOwnerValue: status !== Executor.Success ? administratorDialog.passwordOwnerValue
+                passwordOwnerValue: status !== Executor.Success ? administratorDialog.load().passwordOwnerValue
                                   : mayBeThis ? Executor.username : "" })
         }
         function onAskProxyCredentials(isDomainNeeded) {
@@ -74,134 +74,169 @@ Item {
         mainWindow.ask(confirmation, null, { contentText: question, isRisky: isRisky })
     }
 
-    TWPopup {
+    OnDemand {
         id: confirmation
 
-        property bool isRisky  // a server that is trusted by accident sees everything
+        TWPopup {
+            id: dialog
 
-        headerText: qsTr("Confirmation")
-        contentType: TWPopupContentType.Custom
-        footerType: TWPopupFooterType.TwoButton
-        focusSecondButton: isRisky
-        firstButtonText: qsTr("Yes")
-        secondButtonText: qsTr("No")
-        onFirstButtonClicked: {
-            Executor.acceptConnection()
-            Executor.userAction()
-        }
-        onSecondButtonClicked: Executor.userAction()
+            property bool isRisky  // a server that is trusted by accident sees everything
 
-        customContentItem: RowLayout {
-            spacing: 16
-
-            TWIcon {
-                Layout.preferredWidth: 32
-                Layout.preferredHeight: 32
-                Layout.alignment: Qt.AlignTop
-                visible: confirmation.isRisky
-                source: "qrc:/icons/icons_2.0/24x24/status/status_alert.svg"
-                color: ThemeState.currentTheme.warning
+            headerText: qsTr("Confirmation")
+            contentType: TWPopupContentType.Custom
+            footerType: TWPopupFooterType.TwoButton
+            focusSecondButton: isRisky
+            firstButtonText: qsTr("Yes")
+            secondButtonText: qsTr("No")
+            onFirstButtonClicked: {
+                Executor.acceptConnection()
+                Executor.userAction()
             }
-            TWText {
-                Layout.fillWidth: true
-                wrapMode: Text.Wrap
-                text: confirmation.contentText
-            }
-        }
+            onSecondButtonClicked: Executor.userAction()
 
-        Timer {
-            interval: Executor.userActTimeout * 1000
-            running: confirmation.visible
-            onTriggered: confirmation.close()
+            customContentItem: RowLayout {
+                spacing: 16
+
+                TWIcon {
+                    Layout.preferredWidth: 32
+                    Layout.preferredHeight: 32
+                    Layout.alignment: Qt.AlignTop
+                    visible: dialog.isRisky
+                    source: "qrc:/icons/icons_2.0/24x24/status/status_alert.svg"
+                    color: ThemeState.currentTheme.warning
+                }
+                TWText {
+                    Layout.fillWidth: true
+                    wrapMode: Text.Wrap
+                    text: dialog.contentText
+                }
+            }
+
+            Timer {
+                interval: Executor.userActTimeout * 1000
+                running: dialog.visible
+                onTriggered: dialog.close()
+            }
         }
     }
-    TWPopup {
+    OnDemand {
         id: yesNoDialog
-        headerText: qsTr("Attention")
-        footerType: TWPopupFooterType.TwoButton
-        firstButtonText: qsTr("Yes")
-        secondButtonText: qsTr("No")
-        onFirstButtonClicked: Executor.yesNoDlgResult = "yes"
-        onSecondButtonClicked: Executor.yesNoDlgResult = "no"
+
+        TWPopup {
+            headerText: qsTr("Attention")
+            footerType: TWPopupFooterType.TwoButton
+            firstButtonText: qsTr("Yes")
+            secondButtonText: qsTr("No")
+            onFirstButtonClicked: Executor.yesNoDlgResult = "yes"
+            onSecondButtonClicked: Executor.yesNoDlgResult = "no"
+        }
     }
-    ConfirmationWindow {
+    OnDemand {
         id: yesNoWindow
-        headerText: qsTr("Attention")
+
+        ConfirmationWindow {
+            headerText: qsTr("Attention")
+        }
     }
-    WindowDialog {
+    OnDemand {
         id: configUpdateDialog
-        header: qsTr("Resource configuration update")
-        text: qsTr("Would you like to download resource configuration update?")
-        onAcceptButtonClicked: Executor.acceptTLSServerConfigUpdate()
-        onRejectButtonClicked: Executor.rejectTLSServerConfigUpdate()
+
+        WindowDialog {
+            header: qsTr("Resource configuration update")
+            text: qsTr("Would you like to download resource configuration update?")
+            onAcceptButtonClicked: Executor.acceptTLSServerConfigUpdate()
+            onRejectButtonClicked: Executor.rejectTLSServerConfigUpdate()
+        }
     }
 
-    CustomPasswordDialog {
+    OnDemand {
         id: passwordDialog
-        onAccepted: {
-            Executor.storePassword = storePassword
-            Executor.setImportConfigPassword(passwordValue)
+
+        CustomPasswordDialog {
+            onAccepted: {
+                Executor.storePassword = storePassword
+                Executor.setImportConfigPassword(passwordValue)
+            }
+            onRejected: Executor.rejectPasswordDialog()
         }
-        onRejected: Executor.rejectPasswordDialog()
     }
-    CustomPasswordDialog {
+    OnDemand {
         id: pinDialog
-        headerText: qsTr("Enter PIN")
-        passwordType: qsTr("PIN")
-        passwordOwnerType: qsTr("Key storage")
-        confirmationVisible: false
-        onAccepted: {
-            Executor.storePin = storePassword
-            Executor.setImportConfigPassword(passwordValue)
+
+        CustomPasswordDialog {
+            headerText: qsTr("Enter PIN")
+            passwordType: qsTr("PIN")
+            passwordOwnerType: qsTr("Key storage")
+            confirmationVisible: false
+            onAccepted: {
+                Executor.storePin = storePassword
+                Executor.setImportConfigPassword(passwordValue)
+            }
+            onRejected: Executor.rejectPasswordDialog()
         }
-        onRejected: Executor.rejectPasswordDialog()
     }
-    CustomPasswordDialogTls {
+    OnDemand {
         id: keyPasswordDialog
-        onAccepted: {
-            Executor.storePassword = storePassword
-            Executor.setImportConfigPassword(passwordValue)
+
+        CustomPasswordDialogTls {
+            onAccepted: {
+                Executor.storePassword = storePassword
+                Executor.setImportConfigPassword(passwordValue)
+            }
+            onRejected: Executor.rejectPasswordDialog()
         }
-        onRejected: Executor.rejectPasswordDialog()
     }
-    OneTimePasswordDialog {
+    OnDemand {
         id: oneTimePasswordDialog
-        onAccepted: Executor.setOneTimePassword(passwordValue)
-        onRejected: Executor.reject2Fa()
+
+        OneTimePasswordDialog {
+            onAccepted: Executor.setOneTimePassword(passwordValue)
+            onRejected: Executor.reject2Fa()
+        }
     }
-    AdminCredentialsInputDialog {
+    OnDemand {
         id: administratorDialog
-        onAccepted: Executor.setAdminCreds(passwordOwnerValue, passwordValue)
-        onRejected: Executor.rejectAdminCreds()
+
+        AdminCredentialsInputDialog {
+            onAccepted: Executor.setAdminCreds(passwordOwnerValue, passwordValue)
+            onRejected: Executor.rejectAdminCreds()
+        }
     }
-    ProxyCredentialsInputDialog {
+    OnDemand {
         id: proxyDialog
-        onFirstButtonClicked: Executor.setProxyCredentialsData(domainValue, loginValue, passwordValue, storeCredentials)
-        onSecondButtonClicked: close()
+
+        ProxyCredentialsInputDialog {
+            onFirstButtonClicked: Executor.setProxyCredentialsData(domainValue, loginValue, passwordValue, storeCredentials)
+            onSecondButtonClicked: close()
+        }
     }
-    TWPopup {
+    OnDemand {
         id: stringDialog
 
-        property string label
-        property bool hidden
-        property bool required
-        property alias value: field.text
+        TWPopup {
+            id: dialog
 
-        contentType: TWPopupContentType.Custom
-        footerType: TWPopupFooterType.TwoButton
-        firstButtonText: qsTr("Continue")
-        firstButtonEnabled: value || !required
-        onFirstButtonClicked: Executor.setImportConfigPassword(value)
-        onSecondButtonClicked: Executor.rejectPasswordDialog()
-        onClosed: value = ""
+            property string label
+            property bool hidden
+            property bool required
+            property alias value: field.text
 
-        customContentItem: FormRow {
-            text: stringDialog.label
-            TWTextField {
-                id: field
-                echoMode: stringDialog.hidden ? TextInput.Password : TextInput.Normal
-                infoMessage: qsTr("Field is required")
-                infoMessageVisible: stringDialog.required
+            contentType: TWPopupContentType.Custom
+            footerType: TWPopupFooterType.TwoButton
+            firstButtonText: qsTr("Continue")
+            firstButtonEnabled: value || !required
+            onFirstButtonClicked: Executor.setImportConfigPassword(value)
+            onSecondButtonClicked: Executor.rejectPasswordDialog()
+            onClosed: value = ""
+
+            customContentItem: FormRow {
+                text: dialog.label
+                TWTextField {
+                    id: field
+                    echoMode: dialog.hidden ? TextInput.Password : TextInput.Normal
+                    infoMessage: qsTr("Field is required")
+                    infoMessageVisible: dialog.required
+                }
             }
         }
     }

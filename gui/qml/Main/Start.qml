@@ -1,6 +1,7 @@
 import QtQuick 2.15
 import twcomponents 2.0
 import QmlExecutor 1.0
+import "../Parts"
 
 // The program's start. Connections need random numbers, and these a seed that isn't too old.
 Item {
@@ -11,7 +12,7 @@ Item {
         if (validity === Executor.SeedIsValid) return continueInit2()
         mainWindow.activateAppWindow()
         if (validity === Executor.FailedToLoadSeedFromFile) return update()
-        seedDialog.daysToExpire = Math.max(0, validity)
+        seedDialog.load().daysToExpire = Math.max(0, validity)
         seedDialog.open()
     }
 
@@ -56,38 +57,43 @@ Item {
         }
     }
 
-    TWPopup {
+    OnDemand {
         id: seedDialog
 
-        property int daysToExpire  // 0: expired
-        readonly property bool isExpired: daysToExpire === 0
+        TWPopup {
+            property int daysToExpire  // 0: expired
+            readonly property bool isExpired: daysToExpire === 0
 
-        headerText: isExpired ? qsTr("Entropy seed update is required") : qsTr("Entropy seed update is recommended")
-        contentText: isExpired ? qsTr("Entropy seed is expired. Usage of expired entropy seed is not safe. "
-                                      + "You may update the entropy seed or exit the application.")
-                               : qsTr("Entropy seed is expiring in %1 days. Usage of expired entropy seed is not safe. "
-                                      + "It is strongly advised to update the entropy seed.").arg(daysToExpire)
-        footerType: TWPopupFooterType.TwoButton
-        firstButtonText: qsTr("Update entropy")
-        secondButtonText: isExpired ? qsTr("Exit") : qsTr("Skip")
-        onFirstButtonClicked: {
-            close()
-            if (isExpired) update()
-            else updateBeforeTime()
-        }
-        onSecondButtonClicked: {
-            close()
-            if (isExpired) mainWindow.quitApplication()
-            else continueInit2()
+            headerText: isExpired ? qsTr("Entropy seed update is required") : qsTr("Entropy seed update is recommended")
+            contentText: isExpired ? qsTr("Entropy seed is expired. Usage of expired entropy seed is not safe. "
+                                          + "You may update the entropy seed or exit the application.")
+                                   : qsTr("Entropy seed is expiring in %1 days. Usage of expired entropy seed is not safe. "
+                                          + "It is strongly advised to update the entropy seed.").arg(daysToExpire)
+            footerType: TWPopupFooterType.TwoButton
+            firstButtonText: qsTr("Update entropy")
+            secondButtonText: isExpired ? qsTr("Exit") : qsTr("Skip")
+            onFirstButtonClicked: {
+                close()
+                if (isExpired) start.update()  // items have an update() of their own
+                else updateBeforeTime()
+            }
+            onSecondButtonClicked: {
+                close()
+                if (isExpired) mainWindow.quitApplication()
+                else continueInit2()
+            }
         }
     }
-    TWPopup {
+    OnDemand {
         id: closingDialog
-        headerText: qsTr("Updating entropy seed failed")
-        contentText: qsTr("Failed to update entropy seed. Application will be closed.")
-        firstButtonText: "Ok"
-        firstButtonType: TWButtonType.Regular
-        onFirstButtonClicked: close()
-        onClosed: mainWindow.quitApplication()
+
+        TWPopup {
+            headerText: qsTr("Updating entropy seed failed")
+            contentText: qsTr("Failed to update entropy seed. Application will be closed.")
+            firstButtonText: "Ok"
+            firstButtonType: TWButtonType.Regular
+            onFirstButtonClicked: close()
+            onClosed: mainWindow.quitApplication()
+        }
     }
 }

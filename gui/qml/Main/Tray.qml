@@ -4,6 +4,7 @@ import Enums 1.0
 import QmlExecutor 1.0
 import "../Dialogs"
 import "../Pages"
+import "../Parts"
 
 // The tray's picture and first entry follow the tunnel; its menu works without the window.
 Item {
@@ -140,20 +141,26 @@ Item {
         function onSignalQuit() { quit() }
     }
 
-    WindowDialog {
+    OnDemand {
         id: breakTlsDialog
-        header: qsTr("Confirmation")
-        text: qsTr("Break all TLS connections?")
-        onAcceptButtonClicked: Executor.breaklAllTLSConnections()
+
+        WindowDialog {
+            header: qsTr("Confirmation")
+            text: qsTr("Break all TLS connections?")
+            onAcceptButtonClicked: Executor.breaklAllTLSConnections()
+        }
     }
-    TWPopup {
+    OnDemand {
         id: quitDialog
-        headerText: qsTr("Application exit")
-        contentText: qsTr("Break all connections and quit application?")
-        footerType: TWPopupFooterType.TwoButton
-        firstButtonText: qsTr("Yes")
-        secondButtonText: qsTr("No")
-        onFirstButtonClicked: mainWindow.quitApplication()
-        onSecondButtonClicked: close()
+
+        TWPopup {
+            headerText: qsTr("Application exit")
+            contentText: qsTr("Break all connections and quit application?")
+            footerType: TWPopupFooterType.TwoButton
+            firstButtonText: qsTr("Yes")
+            secondButtonText: qsTr("No")
+            onFirstButtonClicked: mainWindow.quitApplication()
+            onSecondButtonClicked: close()
+        }
     }
 }

@@ -58,7 +58,7 @@ Rectangle {
     }
     function start(profile, hint) {
         if (hint !== ProfilesPage.SelectServer || addressesOf(profile).length < 2) return connectTo(profile, -1)
-        serverDialog.profile = profile
+        serverDialog.load().profile = profile
         serverDialog.open()
         mainWindow.activateAppWindow()
     }
@@ -68,10 +68,11 @@ Rectangle {
     }
 
     function editProfile(index) {
-        if (profilePanel.opened) return  // an import may end while another profile is edited
+        var panel = profilePanel.load()
+        if (panel.opened) return  // an import may end while another profile is edited
         userCertsModel.refresh()
-        profilePanel.modelIndex = index
-        profilePanel.open()
+        panel.modelIndex = index
+        panel.open()
     }
     function edit(row) {
         if (!isCurrent(profilesModel.getProfileName(row))) return editProfile(row)
@@ -136,10 +137,11 @@ Rectangle {
         function onProfilesChanged() { Qt.callLater(restoreSelection) }
     }
     Connections {
-        target: profilePanel
+        target: profilePanel.item
         function onOpenedChanged() {
-            if (profilePanel.opened || rowOf(profilePanel.profileName) < 0) return
-            selectedProfile = profilePanel.profileName
+            var panel = profilePanel.item
+            if (panel.opened || rowOf(panel.profileName) < 0) return
+            selectedProfile = panel.profileName
             isToBeShown = true
             Qt.callLater(restoreSelection)
         }
@@ -317,17 +319,19 @@ Rectangle {
         }
     }
 
-    ChooseAccessServerDialog {
+    OnDemand {
         id: serverDialog
 
-        property var profile: ({})
+        ChooseAccessServerDialog {
+            property var profile: ({})
 
-        headerText: qsTr("Server selecting")
-        accessServersModel: addressesOf(profile)
-        onFirstButtonClicked: {
-            close()
-            connectTo(profile, accessServerIndex)
+            headerText: qsTr("Server selecting")
+            accessServersModel: addressesOf(profile)
+            onFirstButtonClicked: {
+                close()
+                connectTo(profile, accessServerIndex)
+            }
+            onSecondButtonClicked: close()
         }
-        onSecondButtonClicked: close()
     }
 }

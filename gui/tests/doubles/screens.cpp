@@ -109,7 +109,10 @@ QObject& Screens::operator[](const char* id) const {
     auto* const object =
         QQmlEngine::contextForObject(window_.get())->contextProperty(id).value<QObject*>();
     if (!object) throw std::invalid_argument(id);
-    return *object;
+    if (object->metaObject()->indexOfMethod("load()") < 0) return *object;
+    QVariant made;  // on demand
+    QMetaObject::invokeMethod(object, "load", Q_RETURN_ARG(QVariant, made));
+    return *made.value<QObject*>();
 }
 
 QVariant Screens::run(const QString& script) const {

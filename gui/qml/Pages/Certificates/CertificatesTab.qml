@@ -37,7 +37,7 @@ ColumnLayout {
     }
 
     function showCertificate(row) {
-        certificatePanel.certificateInfo = certificateModel.get(row)
+        certificatePanel.load().certificateInfo = certificateModel.get(row)
         certificatePanel.open()
     }
 
