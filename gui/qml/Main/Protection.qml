@@ -103,6 +103,7 @@ Rectangle {
         }
         TWText {
             Layout.fillWidth: true
+            Layout.minimumWidth: Math.min(implicitWidth, row.width / 2)  // the step gives way first
             elide: Text.ElideRight
             font.weight: Font.DemiBold
             color: sign.ink
