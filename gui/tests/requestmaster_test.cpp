@@ -15,7 +15,7 @@ protected:
         screens.window().show();
         hand.press("Certificates");
         hand.press("Request");
-        panel = screens["certificateRequestMaster"].property("item").value<QObject*>();
+        panel = &screens["certificateRequestMaster"];
         for (auto* object : panel->findChildren<QObject*>())
             if (QByteArray(object->metaObject()->className()).startsWith("RequestModel"))
                 model = object;

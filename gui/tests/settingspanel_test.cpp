@@ -19,7 +19,7 @@ protected:
         screens.executor.takeCalls();
     }
     bool isClosed() {
-        const auto* panel = screens["settingsPanel"].property("item").value<QObject*>();
+        const auto* panel = &screens["settingsPanel"];
         return panel->property("state") == "close";
     }
 
@@ -74,7 +74,7 @@ TEST_F(Settings, OfTheProxyFitTogether) {
 }
 
 TEST_F(Settings, KeepExceptionsThatAreLongerThanCanBeTyped) {
-    const auto* panel = screens["settingsPanel"].property("item").value<QObject*>();
+    const auto* panel = &screens["settingsPanel"];
     QObject* proxy = nullptr;
     for (auto* object : panel->findChildren<QObject*>())
         if (QByteArray(object->metaObject()->className()).startsWith("ProxySettingsModel"))
