@@ -112,6 +112,8 @@ public:
     int askKeyPasswordQml(std::string& password, bool& store, const QString& title,
                           const QString& prompt, bool emptyForbidden, const QString& container,
                           int attempts);
+    /// Of a key that is only tried now: nothing would use a stored password.
+    int askPasswordToTry(std::string& password, const QString& container, int attempts);
     int askUserPasswordQml(std::string& password, bool& store, const QString& title,
                            const QString& prompt, bool emptyForbidden, const QString& login,
                            int attempts);

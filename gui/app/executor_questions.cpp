@@ -46,6 +46,14 @@ int Executor::askKeyPasswordQml(std::string& password, bool& store, const QStrin
     });
 }
 
+int Executor::askPasswordToTry(std::string& password, const QString& container, int attempts) {
+    bool store = false;
+    return askPassword(password, store, false, [=, this] {
+        emit requireKeyPassword(QmlExecutor::tr("Enter key password"), {}, true, container,
+                                attempts);
+    });
+}
+
 int Executor::askUserPasswordQml(std::string& password, bool& store, const QString& title,
                                  const QString& prompt, bool emptyForbidden, const QString& login,
                                  int attempts) {

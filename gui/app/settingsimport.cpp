@@ -178,10 +178,7 @@ bool SettingsImport::addUserCertificate(const std::string& certificate) {
     int result = kvr::result::wrongKeyPassword;
     for (int attempts = 5; attempts > 0 && result == kvr::result::wrongKeyPassword; --attempts) {
         kvr::WipedText password;
-        bool store = false;
-        if (hub_.askKeyPasswordQml(password, store, tr("Enter key password"), {}, true,
-                                   qt(key.keyName), attempts) < 0)
-            break;
+        if (hub_.askPasswordToTry(password, qt(key.keyName), attempts) < 0) break;
         bag.setParam(Param::KeyPassword, password);
         result = hub_.SendCommand(Command::BindCertificate, bag);
     }

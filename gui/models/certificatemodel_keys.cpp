@@ -85,9 +85,7 @@ int CertificateModel::appendCertWithKeyMatching(const QString& imported_cert_pat
     int result = kvr::result::wrongKeyPassword;
     for (int attempts = 5; attempts > 0 && result == kvr::result::wrongKeyPassword; --attempts) {
         kvr::WipedText password;
-        bool store = false;  // a key's password belongs to profiles
-        result = Executor::instance()->askKeyPasswordQml(password, store, tr("Enter key password"),
-                                                         "", true, key_name, attempts);
+        result = Executor::instance()->askPasswordToTry(password, key_name, attempts);
         if (result != 0) break;
         bag.setParam(Param::KeyPassword, password);
         result = Executor::instance()->run(Command::BindCertificate, bag);

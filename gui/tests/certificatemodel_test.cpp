@@ -244,6 +244,7 @@ TEST_F(CertificateModelTest, CertificatesComeWithTheirKeys) {
     QObject::connect(
         Executor::instance(), &Executor::requireKeyPassword, [&](auto, auto, auto, auto, int left) {
             attempts << QString::number(left);
+            EXPECT_FALSE(Executor::instance()->getShowSaveLabel()) << "nothing would be stored";
             passwords.isEmpty()
                 ? Executor::instance()->rejectPassword()
                 : Executor::instance()->setProfilePassword(passwords.takeFirst().toStdString());

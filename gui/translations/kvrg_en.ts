@@ -79,7 +79,7 @@
     </message>
     <message>
         <source>Block work when CRL expires after</source>
-        <translation>Block connections once a CRL has expired for</translation>
+        <translation>Block connections when a CRL is out of date by</translation>
     </message>
 </context>
 <context>

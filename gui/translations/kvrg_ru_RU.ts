@@ -218,10 +218,6 @@
         <source>Terminated by user</source>
         <translation>Отменено пользователем</translation>
     </message>
-    <message>
-        <source>Enter key password</source>
-        <translation>Введите пароль ключа</translation>
-    </message>
 </context>
 <context>
     <name>CertificatePanel</name>
