@@ -10,7 +10,7 @@ TEST(Notifications, AreSeenWithoutASessionBus) {
     qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere");
     startApplication();
     Notifications notifications;
-    notifications.show("Title", "text", 1);
+    notifications.show({"Title", "text", 1});
     EXPECT_TRUE(await([] {
         for (const QWidget* widget : QApplication::topLevelWidgets())
             if (qobject_cast<const PopUp*>(widget) && widget->isVisible()) return true;
