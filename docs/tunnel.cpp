@@ -26,7 +26,8 @@ struct Device : Tunnel, TunnelFactory, std::enable_shared_from_this<Device> {
     void socketCreated(int, const std::string&) override {}
 };
 
-int main(int, char** arguments) {
+int main(int count, char** arguments) {
+    if (count != 5) return 1;
     client::setOnLog([](const char* line) { std::fputs(line, stdout); });
     std::ifstream authorities(arguments[3], std::ios::binary);
     ConnectionParams params;
