@@ -146,8 +146,9 @@ TEST_F(HubTest, ANewKeyPasswordServesTheTunnelThatStands) {
     office.storeProfiles("ivan");
     FrontEnd front;
     front.initCmdIface();
-    Bag connect = bagOf({{Param::Name, "Certificate"}}),
-        change = bagOf({{Param::Name, "Certificate"}, {Param::NewKeyPassword, "New1!"}});
+    Bag connect = bagOf({{Param::Name, testbed::Office::withCertificate}}),
+        change = bagOf(
+            {{Param::Name, testbed::Office::withCertificate}, {Param::NewKeyPassword, "New1!"}});
     ASSERT_EQ(front.SendCommand(Command::Connect, connect), 0);
     ASSERT_EQ(front.SendCommand(Command::ChangeKeyPassword, change), 0);
     const auto status = [&] {
@@ -168,7 +169,7 @@ TEST_F(HubTest, ANewKeyPasswordServesTheTunnelThatStands) {
 TEST_F(HubTest, NoSeedTakesANewKeyPasswordBack) {
     const testbed::Office office;
     office.storeProfiles("ivan");
-    const service::Plan plan{"ivan", profile("Certificate"), {}, {}};
+    const service::Plan plan{"ivan", profile(testbed::Office::withCertificate), {}, {}};
     service::Identity identity(plan);
     SecContainer container = identity.key();
     container.data()[0] ^= 1;

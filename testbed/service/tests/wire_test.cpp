@@ -460,11 +460,12 @@ TEST_F(TunnelTest, AsksForANewKeyPasswordWhenTheOldOneIsOver) {
             container->generate(key, seed, K4SecContainer(password), K4SecContainer(24), time));
         std::ofstream(file).write(container->getBinary().data(), 905);
     };
-    const std::string request = connectRequest("ivan", "Certificate");
+    const std::string profile = testbed::Office::withCertificate;
+    const std::string request = connectRequest("ivan", profile);
     setPassword("key", 1'000'000'000);
     for (const bool changed : {false, true}) {
         front_.send(Ask::Connect, request);
-        EXPECT_EQ(next(), Told(Tell::NewKeyPasswordQuestion, "Certificate\0"s));
+        EXPECT_EQ(next(), Told(Tell::NewKeyPasswordQuestion, profile + '\0'));
         if (changed) setPassword("new", 0);
         changed ? front_.send(Ask::KeyPasswordChanged, "new\0"s)
                 : front_.send(Ask::KeyPasswordStays, request);
