@@ -123,18 +123,26 @@ void SystemTray::letConnect(bool enabled) {
     for (QAction* const action : connectionsMenu_->actions()) action->setEnabled(enabled);
 }
 
+/// Entries stay where they are: each change is told to the desktop, and there may be hundreds.
 void SystemTray::updateConnections(QAbstractItemModel* profiles) {
     const int nameRole = profiles->roleNames().key("name");
-    connectionsMenu_->clear();
+    const QList<QAction*> before = connectionsMenu_->actions();
+    int count = 0;
     connectionsMenu_->setEnabled(profiles->rowCount() > 0);
     for (int row = 0; row < profiles->rowCount(); ++row) {
         const QString name = profiles->index(row, 0).data(nameRole).toString();
         int state = Enums::STATE_NOERROR;
         QMetaObject::invokeMethod(profiles, "getProfileStatusByName", Q_RETURN_ARG(int, state),
                                   Q_ARG(QString, name));
-        if (state < Enums::STATE_CERT_NOT_BOUND || state > Enums::STATE_PROFILE_LOGIN_ERROR)
-            connectionsMenu_->addAction(entry(name))->setData(row);
+        if (state >= Enums::STATE_CERT_NOT_BOUND && state <= Enums::STATE_PROFILE_LOGIN_ERROR)
+            continue;
+        QAction* const action =
+            count < before.size() ? before[count] : connectionsMenu_->addAction("");
+        action->setText(entry(name));
+        action->setData(row);
+        ++count;
     }
+    qDeleteAll(before.mid(count));
 }
 
 void SystemTray::refreshFavorites() {
