@@ -54,6 +54,7 @@ protected:
         answer.start(1);
         std::filesystem::remove("/tmp/call");
         const QString own = QCoreApplication::applicationFilePath();  // only root can tell
+        const QString quoted = "'" + own + "'";                       // where it has blanks
         EXPECT_EQ(seteuid(ivan), 0);
         const bool goesOn = CmdLineParser::escalatePrivileges(flags);
         EXPECT_EQ(seteuid(0), 0);
@@ -61,7 +62,8 @@ protected:
 
         std::string call;
         std::getline(std::ifstream("/tmp/call"), call);
-        return (QString::fromStdString(call).replace(own, "kvrg") + asked).toStdString();
+        return (QString::fromStdString(call).replace(quoted, "kvrg").replace(own, "kvrg") + asked)
+            .toStdString();
     }
 };
 

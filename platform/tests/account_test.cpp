@@ -40,7 +40,7 @@ void addUser(const std::string& name, uid_t id, const std::string& password) {
 TEST(Account, PasswordsAreCheckedForRootAndForUsers) {
     if (!privateSystem()) GTEST_SKIP() << "needs the right to mount";
     // The service as it is installed, only without the delays after a wrong password.
-    ASSERT_EQ(std::system("cp " TEST_DATA "/../kvr.pam /etc/pam.d/kvr && "
+    ASSERT_EQ(std::system("cp '" TEST_DATA "/../kvr.pam' /etc/pam.d/kvr && "
                           "sed -i 's/ nullok/ nullok nodelay/' /etc/pam.d/common-auth && "
                           "echo FAIL_DELAY 0 >>/etc/login.defs"),
               0);
