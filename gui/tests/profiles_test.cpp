@@ -271,7 +271,10 @@ TEST_F(ProfilesTest, OldProfilesKeepTheAddressThatStandsOutsideTheirList) {
     EXPECT_TRUE(model.set(0, {{"authenticationType", 0}, {"address", "k3.ru"}}));
     EXPECT_THAT(connections("old"),
                 ElementsAre("k3.ru k3.ru 7000 7000 UDP", "other other.ru 443 7001 UDP"));
-    EXPECT_EQ(model.get(0, true)["connections"].toList().size(), 2);
+
+    for (const char* address : {"k3.ru", "other"}) model.removeConnection(0, address);
+    EXPECT_TRUE(model.set(0, {{"authenticationType", 0}, {"address", ""}}));
+    EXPECT_EQ(model.cell(0, ProfilesModel::AddressRole), "");
 }
 
 TEST_F(ProfilesTest, NamesakesStayWhenOneOfThemIsRefused) {

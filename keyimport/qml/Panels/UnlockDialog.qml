@@ -1,10 +1,9 @@
+import QtQml 2.15
 import "../Dialogs"
 
 // Asks for the PIN of a token until it opens. Nothing that was chosen before gets lost meanwhile.
 PinDialog {
-    id: dialog
-
-    property int storage
+    property int storage  // its row; -1 when that may be another storage now
 
     signal unlocked()
 
@@ -18,13 +17,23 @@ PinDialog {
     passwordOwnerVisible: true
     passwordOwnerType: qsTr("Key storage")
     onAccepted: {
-        passwordErrorMessage = storagesModel.unlock(storage, passwordValue)
-        if (passwordErrorMessage) {
+        var problem = storagesModel.unlock(storage, passwordValue)
+        if (storage < 0) return
+        if (problem) {
+            passwordErrorMessage = problem
             tryCount = -1  // only the token knows how many are left
             passwordValue = ""
             return
         }
         close()
         unlocked()
+    }
+
+    Connections {
+        target: storagesModel
+        function onModelReset() {
+            storage = -1
+            close()
+        }
     }
 }
