@@ -12,7 +12,8 @@
 
 namespace {
 
-constexpr int displayTime = 30000;  // milliseconds
+constexpr int displayTime = 30000;                       // milliseconds
+constexpr auto desktopEntry = "ru.trelwick.kavrelvelt";  // by which desktops know the program
 
 /// Calls the desktop's service. The reply may be an error.
 void call(QObject* context, const QString& method, const QVariantList& arguments,
@@ -78,7 +79,7 @@ void Notifications::send(const Message& message, unsigned int replaced,
                                            message.title.isEmpty() ? program : message.title,
                                            markup ? message.text.toHtmlEscaped() : message.text,
                                            QStringList(),  // actions
-                                           QVariantMap(),  // hints
+                                           QVariantMap{{"desktop-entry", desktopEntry}},
                                            displayTime};
         call(this, "Notify", notification, [=](const QDBusMessage& reply) {
             if (reply.type() == QDBusMessage::ErrorMessage) return showHere();

@@ -9,6 +9,7 @@
 #include "core/messages/product.h"
 #include "core/settings/older.h"
 #include "core/users/personals.h"
+#include "gui/app/autostart.h"
 #include "gui/app/executor.h"
 #include "gui/app/failures.h"
 #include "gui/shared/guarded.h"
@@ -164,6 +165,10 @@ bool QmlExecutor::isAdministratorMode() const {
 
 bool QmlExecutor::modifyEnableMode() const {
     return Personals::IsModifyMode();
+}
+
+bool QmlExecutor::startedAtLogin() const {
+    return QCoreApplication::arguments().contains(autostart::argument);
 }
 
 QString QmlExecutor::applicationTitle() const {

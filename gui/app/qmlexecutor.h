@@ -72,7 +72,8 @@ class QmlExecutor : public QObject, public iButtonUi {
     Q_PROPERTY(bool isAdministratorMode READ isAdministratorMode CONSTANT)
     Q_PROPERTY(bool modifyEnableMode READ modifyEnableMode CONSTANT)
     Q_PROPERTY(int ksMode READ ksMode CONSTANT)
-    Q_PROPERTY(int userActTimeout READ userActTimeout CONSTANT)  // seconds for a confirmation
+    Q_PROPERTY(bool startedAtLogin READ startedAtLogin CONSTANT)  // not by hand
+    Q_PROPERTY(int userActTimeout READ userActTimeout CONSTANT)   // seconds for a confirmation
     Q_PROPERTY(int ProfilePasswordMinLength READ profilePasswordMinLength CONSTANT)
 
 public:
@@ -197,6 +198,7 @@ public:
     bool isAdministratorMode() const;
     bool modifyEnableMode() const;
     int ksMode() const { return KS1; }
+    bool startedAtLogin() const;
     int userActTimeout() const { return 40; }
     int profilePasswordMinLength() const { return 6; }
 

@@ -196,11 +196,9 @@ void SystemTray::notify(const QString& title, const QString& text, int type) {
 void SystemTray::showConnection(const QString& title, const QString& text, int type) {
     ofConnection_ = prepare(title, text, type);
     const auto pause = pauseAfter(lastOfConnection_);
-    showingConnection_.start(pause);
-    if (pause == 0ms) {
-        showingConnection_.stop();
-        notifications_.replace(ofConnection_);
-    }
+    if (pause > 0ms) return showingConnection_.start(pause);
+    showingConnection_.stop();
+    notifications_.replace(ofConnection_);
 }
 
 void SystemTray::forgetConnection() {

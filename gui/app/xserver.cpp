@@ -2,6 +2,7 @@
 
 #include <xcb/xcb.h>
 
+#include <QGuiApplication>
 #include <cstdlib>
 #include <memory>
 #include <string>
@@ -55,7 +56,7 @@ bool hasTray() {
 
 void bringForward(const QWindow& window) {
     const Connection server;
-    if (!server) return;
+    if (!server || QGuiApplication::platformName() != "xcb") return;
     constexpr std::uint32_t forTheUser = 2;
     xcb_client_message_event_t message = {};
     message.response_type = XCB_CLIENT_MESSAGE;

@@ -37,7 +37,7 @@ Item {
         profilesPage.updateConnectBtnEnabledStatus()
         if (!mainWindow.visible && !Executor.minimizeOnStart) Qt.callLater(mainWindow.activateAppWindow)
         mainWindow.initialized = true
-        if (!Qt.application.arguments.includes("-autostart")) hiding.start()
+        if (!Executor.startedAtLogin) hiding.start()
     }
 
     // The program can't go on, which the user has to read first.
