@@ -20,8 +20,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-using Clock = std::chrono::steady_clock;
-
 SystemTray* theInstance = nullptr;
 
 /// A menu takes "&" for the mark of a shortcut.
@@ -35,15 +33,6 @@ Notifications::Message prepare(const QString& title, QString text, int type) {
     const QString prefix = "Error: ";
     if (text.startsWith(prefix)) text.remove(0, prefix.size());
     return {title, text, type};
-}
-
-/// Leaves two seconds between a message and the one before it.
-std::chrono::milliseconds pauseAfter(std::optional<Clock::time_point>& last) {
-    const auto now = Clock::now();
-    const auto before = std::exchange(last, now);
-    if (!before) return 0ms;
-    return std::max(0ms,
-                    2000ms - std::chrono::duration_cast<std::chrono::milliseconds>(now - *before));
 }
 
 bool showsWindow() {
@@ -77,9 +66,8 @@ SystemTray::SystemTray() {
     connect(favoritesMenu_, &QMenu::triggered, this,
             [this](QAction* action) { emit signalGoToLink(action->data().toString()); });
 
-    showingConnection_.setSingleShot(true);
-    connect(&showingConnection_, &QTimer::timeout, this,
-            [this] { notifications_.replace(ofConnection_); });
+    pause_.setSingleShot(true);
+    connect(&pause_, &QTimer::timeout, this, &SystemTray::showLatestOfConnection);
 
     icon_.setIcon(QIcon(":/images/tray/velt-disconnected.png"));
     connect(&icon_, &TrayIcon::activated, this, &SystemTray::iconActivated);
@@ -187,21 +175,34 @@ void SystemTray::showMessage(const QString& title, const QString& text, int type
         QMetaObject::invokeMethod(this, [=, this] { notify(title, text, Warning); });
 }
 
+/// Leaves two seconds between a message and the one before it.
 void SystemTray::notify(const QString& title, const QString& text, int type) {
     const Notifications::Message message = prepare(title, text, type);
-    QTimer::singleShot(pauseAfter(lastMessage_), this, [=, this] { notifications_.show(message); });
+    const auto now = Clock::now();
+    const auto before = std::exchange(lastMessage_, now);
+    const auto delay = before ? std::max(2000ms - (now - *before), Clock::duration::zero())
+                              : Clock::duration::zero();
+    QTimer::singleShot(std::chrono::duration_cast<std::chrono::milliseconds>(delay), this,
+                       [=, this] { notifications_.show(message); });
 }
 
-/// A lost connection may tell of several steps a second. Only one that stands gets shown.
 void SystemTray::showConnection(const QString& title, const QString& text, int type) {
     ofConnection_ = prepare(title, text, type);
-    const auto pause = pauseAfter(lastOfConnection_);
-    if (pause > 0ms) return showingConnection_.start(pause);
-    showingConnection_.stop();
+    // A lost connection may tell of several steps a second. Only what stands for a moment is shown.
+    if (type == Warning)
+        showLatestOfConnection();
+    else if (!pause_.isActive())
+        pause_.start(300ms);
+}
+
+void SystemTray::showLatestOfConnection() {
+    if (std::exchange(shownOfConnection_, ofConnection_.text) == ofConnection_.text) return;
     notifications_.replace(ofConnection_);
+    pause_.start(2s);
 }
 
 void SystemTray::forgetConnection() {
-    showingConnection_.stop();
+    pause_.stop();
+    shownOfConnection_.clear();
     notifications_.replace({});
 }

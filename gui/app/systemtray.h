@@ -80,6 +80,7 @@ private:
 
     void iconActivated(QSystemTrayIcon::ActivationReason reason);
     void letConnect(bool enabled);
+    void showLatestOfConnection();
     void notify(const QString& title, const QString& text, int type);
 
     QMenu menu_;
@@ -89,7 +90,8 @@ private:
     std::optional<Clock::time_point> lastClick_;
 
     Notifications notifications_;
-    std::optional<Clock::time_point> lastMessage_, lastOfConnection_;
-    Notifications::Message ofConnection_;
-    QTimer showingConnection_;
+    std::optional<Clock::time_point> lastMessage_;
+    Notifications::Message ofConnection_;  // the latest
+    QString shownOfConnection_;
+    QTimer pause_;  // after a message about the connection
 };
