@@ -85,7 +85,7 @@ function(kvr_program_tests)
 endfunction()
 
 # kvr_screens(deliverable name libraries...): tests/NAME_screens.cpp looks at screens with
-# qmlkit/screentest, on displays of its own. Its pictures lie in build/*/screens/NAME.
+# qmlkit/screentest, on displays of its own. Its pictures lie in build/*/screens/DELIVERABLE-NAME.
 function(kvr_screens deliverable name)
     set(target ${deliverable}_${name}_screens)
     add_executable(${target} tests/${name}_screens.cpp)
@@ -95,6 +95,6 @@ function(kvr_screens deliverable name)
         set(test ${deliverable}.${name}-${way})
         add_test(NAME ${test} COMMAND ${PROJECT_SOURCE_DIR}/cmake/display $<TARGET_FILE:${target}>)
         set_tests_properties(${test} PROPERTIES ENVIRONMENT
-            "LOOK=${way};QT_SCALE_FACTOR=${scale};SCREENSHOTS=${PROJECT_BINARY_DIR}/screens/${name}/${way}")
+            "LOOK=${way};QT_SCALE_FACTOR=${scale};SCREENSHOTS=${PROJECT_BINARY_DIR}/screens/${deliverable}-${name}/${way}")
     endforeach()
 endfunction()
