@@ -74,7 +74,7 @@ Rectangle {
     color: isConnected ? ThemeState.currentTheme.good
          : hasFailed || isLost ? Qt.rgba(ink.r, ink.g, ink.b, 0.12) : ThemeState.currentTheme.hover
 
-    TWIcon {
+    TWIcon {  // shows nothing but the tip
         anchors.fill: parent
         toolTipText: sign.hasFailed ? sign.explanation : ""
     }
