@@ -8,7 +8,7 @@
 
 struct _CK_FUNCTION_LIST;
 
-/// One module. The families of tokens are 0 JaCarta, 1 ESMART and 2 Rutoken.
+/// One module. A family of tokens has the number of its StorageType, less JACARTA.
 class KVR_API P11Loader {
 public:
     /// An empty path is that of the family's module.

@@ -7,13 +7,15 @@
 #include <thread>
 
 #include "core/keys/p11utils.h"
+#include "core/keys/storagekind.h"
 #include "core/log/log.h"
 
 using P11Utils::succeeded;
 
 namespace {
 
-constexpr int jaCarta = 0, rutoken = 2;
+constexpr int jaCarta = tokenFamily(KeyStorage::JACARTA),
+              rutoken = tokenFamily(KeyStorage::RUTOKEN_P11);
 constexpr std::size_t largest = 64 * 1024;  // of what can be a container
 constexpr std::size_t indexSize = 4;
 

@@ -38,7 +38,7 @@ constexpr StorageKind storageKind(StorageType type) {
     return kind == storageKinds.end() ? StorageKind{type} : *kind;
 }
 
-/// Modules are asked for by the number of their family: 0 for JaCarta, 1 for ESMART, 2 for Rutoken.
+/// Modules are asked for by the number of their family, counted from JaCarta's 0.
 constexpr int tokenFamily(StorageType type) {
     return type - KeyStorage::JACARTA;
 }
