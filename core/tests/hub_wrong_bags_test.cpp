@@ -58,7 +58,7 @@ TEST_F(WrongBagsTest, EmptyOnesAreRefusedByWhatNeedsMore) {
         {Command::SaveTlsServer, 0},
         {Command::DeleteAllPasswords, 0},
     };
-    for (int command = 0; command <= Command::DeleteTlsServer + 1; ++command) {
+    for (int command = 0; command < 100; ++command) {  // the numbers of no command, too
         SCOPED_TRACE(command);
         const auto known = results.find(command);
         expect(known == results.end() ? kvr::result::invalidParameters : known->second, command,
