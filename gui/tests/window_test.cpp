@@ -5,7 +5,6 @@
 #include <QQmlProperty>
 #include <QTest>
 
-#include "core/messages/codes.h"
 #include "gui/app/enums.h"
 #include "gui/app/qmlexecutor.h"
 #include "gui/tests/doubles/screens.h"
@@ -238,6 +237,15 @@ TEST_F(Window, TellsWhyThereIsNoConnection) {
     for (const int state : {Enums::STATE_CONNECTED, Enums::STATE_DISCONNECTING, Enums::STATE_FREE})
         become(state);
     EXPECT_TRUE(hand.reads("Not connected"));
+
+    // A service that ends takes the tunnel with it. Once it is back, nothing is wrong any more.
+    become(Enums::STATE_CONNECTED);
+    step("Port is unreachable");
+    screens.executor.raise("connectionFailed", {"No service", "Service unavailable"});
+    become(Enums::STATE_FREE);
+    EXPECT_TRUE(hand.reads("No service"));
+    screens.executor.raise("connectionFailed", {"", ""});
+    EXPECT_TRUE(hand.reads("Not connected"));
 }
 
 TEST_F(Window, QuestionsLeaveTheDialogsOfTheScreensAlone) {
@@ -361,9 +369,7 @@ TEST_F(Window, TheTrayOffersWhatTheTunnelAllows) {
             calls += screens.tray.takeCalls();
             return calls.find("velt-in-progress-01") != std::string::npos;
         };
-        EXPECT_EQ(QTest::qWaitFor(turns, isTurning ? -kvr::result::gatewayNotReached : 20),
-                  isTurning)
-            << entry;
+        EXPECT_EQ(QTest::qWaitFor(turns, isTurning ? 2000 : 20), isTurning) << entry;
         EXPECT_THAT(calls, HasSubstr("updateDefaultActionText(" + std::string(entry) + ")\n"));
     }
 }

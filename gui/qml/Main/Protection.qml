@@ -48,11 +48,11 @@ Rectangle {
             if (messageType === Executor.REPLY_CONNECTION_INFO_TYPE || messageType === Executor.REPLY_WARNING_TYPE)
                 step = message
         }
-        function onConnectionFailed(reason, details) { fail(reason || step || details, details) }
+        function onConnectionFailed(reason, details) { fail(details && (reason || step || details), details) }
         function onConnectStateChanged(state) {
             var wasUp = lastState === Enums.STATE_CONNECTED || lastState === Enums.STATE_RECONNECTING
             lastState = state
-            if (state === Enums.STATE_FREE && wasUp) fail(step, step)
+            if (state === Enums.STATE_FREE && wasUp && !failure) fail(step, step)
             if (state !== Enums.STATE_CONNECTING && state !== Enums.STATE_CONNECTED) return
             fail("", "")
             step = ""
