@@ -32,7 +32,7 @@ TEST_F(Window, ImportsAKeyOnceItsPasswordIsRight) {
     hand.type("PIN", "1234");
     hand.press("Continue");
     EXPECT_TRUE(hand.awaits("Wrong PIN"));
-    hand.type("PIN", "12345678");
+    for (int key = Qt::Key_1; key <= Qt::Key_8; ++key) hand.press(Qt::Key(key));
     hand.press("Continue");
     EXPECT_TRUE(hand.awaits("romashka"));
     hand.press("Key storage");

@@ -9,6 +9,7 @@ TWPopup {
     id: dialog
 
     property alias passwordValue: password.text
+    property alias passwordItem: password
     property string passwordType: qsTr("Password")
     property string prompt
     property int promptFormat: Text.PlainText

@@ -23,7 +23,7 @@ PinDialog {
             passwordErrorMessage = problem
             tryCount = -1  // only the token knows how many are left
             passwordValue = ""
-            return
+            return passwordItem.forceActiveFocus()
         }
         close()
         unlocked()
