@@ -1,11 +1,11 @@
 #include "core/request/consoleentropy.h"
-#include "core/messages/codes.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <array>
 
+#include "core/messages/codes.h"
 #include "core/request/ibuttonui.h"
 #include "core/tests/terminaldialog.h"
 

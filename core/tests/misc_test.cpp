@@ -1,5 +1,4 @@
 #include "core/misc.h"
-#include "core/messages/codes.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -7,6 +6,8 @@
 
 #include <filesystem>
 #include <fstream>
+
+#include "core/messages/codes.h"
 
 namespace fs = std::filesystem;
 

@@ -29,6 +29,6 @@ void links::writeMail(const QString& recipient, const QString& subject, const QS
     const auto encoded = [](const QString& text) {
         return QString::fromLatin1(QUrl::toPercentEncoding(text));
     };
-    open(QUrl("mailto:?to=" + encoded(recipient) +
-                                   "&subject=" + encoded(subject) + "&body=" + encoded(body)));
+    open(QUrl("mailto:?to=" + encoded(recipient) + "&subject=" + encoded(subject) +
+              "&body=" + encoded(body)));
 }

@@ -1,6 +1,5 @@
 // The list of distribution points, over real stores and with the service.
 #include "gui/models/cdpmodel.h"
-#include "core/messages/codes.h"
 
 #include <gmock/gmock.h>
 
@@ -8,6 +7,7 @@
 
 #include "core/certs/certstorage.h"
 #include "core/certs/crlmanager.h"
+#include "core/messages/codes.h"
 #include "core/tests/webserver.h"
 #include "gui/app/executor.h"
 #include "gui/tests/client.h"

@@ -1,6 +1,5 @@
 // The lists of certificates over real stores, and imports with the questions they lead to.
 #include "gui/models/certificatemodel.h"
-#include "core/messages/codes.h"
 
 #include <gmock/gmock.h>
 
@@ -10,6 +9,7 @@
 #include <QUrl>
 
 #include "core/keys/keystorage.h"
+#include "core/messages/codes.h"
 #include "gui/app/executor.h"
 #include "gui/tests/client.h"
 #include "testbed/certificates/authority.h"

@@ -1,12 +1,12 @@
 // The front end between a service that does what the test says and screens that answer at once.
 #include "gui/app/executor.h"
-#include "core/messages/codes.h"
 
 #include <gmock/gmock.h>
 
 #include <QVariant>
 #include <chrono>
 
+#include "core/messages/codes.h"
 #include "gui/app/qmlexecutor.h"
 #include "gui/shared/texts.h"
 #include "gui/tests/client.h"

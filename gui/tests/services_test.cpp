@@ -5,7 +5,6 @@
 
 #include "core/certs/certstorage.h"
 #include "core/log/log.h"
-#include "core/messages/codes.h"
 #include "core/settings/guisettings.h"
 #include "gui/app/executor.h"
 #include "gui/app/qmlexecutor.h"
@@ -109,7 +108,7 @@ TEST_F(ServicesTest, WarnsOfWhatExpires) {
     const int ending = store("ending", {-day, 3 * day + 60});
     // Without a period of its own, the key ends a year and three months after its certificate
     // began.
-    store("over", {kvr::result::logNotRead * day, -day});
+    store("over", {-1000 * day, -day});
     store("old key", {-449 * day, 400 * day});
 
     controller_->checkCertKeys(good);

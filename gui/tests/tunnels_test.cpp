@@ -199,7 +199,7 @@ TEST_F(TunnelsTest, ADisconnectIsNotLostWhileOthersHaveTheirTurn) {
 TEST_F(TunnelsTest, ATunnelIsFreeOnlyWhenThatIsKnown) {
     connect("a");
     ASSERT_TRUE(awaitState(Enums::STATE_CONNECTED));
-    for (const int unknown : {-16, kvr::result::timedOut}) {
+    for (const int unknown : {kvr::result::busy, kvr::result::timedOut}) {
         std::unique_lock lock(mutex_);
         statistics_ = unknown;
         lock.unlock();
