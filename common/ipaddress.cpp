@@ -1,7 +1,8 @@
 #include "common/ipaddress.h"
 
+#include <arpa/inet.h>
+
 #include <cstdlib>
-#include <string>
 
 namespace kvr {
 
@@ -26,6 +27,12 @@ bool parseIpAddress(std::string_view text, std::uint32_t& address, std::uint16_t
     }
     address = octets[0] << 24 | octets[1] << 16 | octets[2] << 8 | octets[3];
     return true;
+}
+
+std::string dotted(std::uint32_t address) {
+    char text[INET_ADDRSTRLEN];
+    const in_addr raw{htonl(address)};
+    return inet_ntop(AF_INET, &raw, text, sizeof text);
 }
 
 }  // namespace kvr

@@ -19,6 +19,7 @@ TEST(IpAddress, DottedDecimalIsReadLeniently) {
         EXPECT_TRUE(parseIpAddress(text, address)) << text;
         EXPECT_EQ(address, expected) << text;
     }
+    EXPECT_EQ(kvr::dotted(0xC0A80001), "192.168.0.1");
     for (const char* text : {"192.168.0.256", "1.2.3.4.5", "1.2.x.4", "*.*.*.*", "host"}) {
         std::uint32_t address = 7;
         EXPECT_FALSE(parseIpAddress(text, address)) << text;

@@ -10,6 +10,7 @@
 #include <cerrno>
 #include <random>
 
+#include "common/ipaddress.h"
 #include "common/lookup.h"
 #include "k3crypto/log.h"
 
@@ -80,8 +81,7 @@ bool SocketConnection::connectTo(const std::string& host, int port) {
 
 std::optional<Error> SocketConnection::connectTo(std::uint32_t address, int port) {
     const sockaddr_in peer{AF_INET, htons(static_cast<std::uint16_t>(port)), {htonl(address)}, {}};
-    char text[INET_ADDRSTRLEN];
-    Log::inf("Connecting to %s", inet_ntop(AF_INET, &peer.sin_addr, text, sizeof text));
+    Log::inf("Connecting to %s", kvr::dotted(address).c_str());
     Log::inf(type_ == SOCK_DGRAM ? "Using blocking connection" : "Using non-blocking connection");
 
     if (type_ == SOCK_STREAM) {

@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "common/ipaddress.h"
 #include "common/json.h"
 #include "k4proto/keys/platform.h"
 #include "k4proto/log.h"
@@ -42,12 +43,6 @@ void readRoutes(const json& document, const char* name, Add add) {
     for (const json& route : *routes)
         add(Route{route.at("ip").get<std::string>(),
                   static_cast<std::int32_t>(number(route.at("mask")))});
-}
-
-std::string dotted(std::uint32_t address) {
-    char text[INET_ADDRSTRLEN];
-    const in_addr raw{htonl(address)};
-    return inet_ntop(AF_INET, &raw, text, sizeof text);
 }
 
 }  // namespace
@@ -138,7 +133,7 @@ bool IpConfig::validateIpPacket(const char* packet, std::size_t length) const {
                });
     };
     if (allowed()) return true;
-    log::error("IpConfig::isIpPacketValid drop {} ", dotted(destination));
+    log::error("IpConfig::isIpPacketValid drop {} ", kvr::dotted(destination));
     return false;
 }
 

@@ -8,6 +8,7 @@
 #include <chrono>
 #include <random>
 
+#include "common/ipaddress.h"
 #include "common/lookup.h"
 
 namespace service {
@@ -31,12 +32,6 @@ Address sourceTowards(Address there) {
     return found ? ntohl(address.sin_addr.s_addr) : 0;
 }
 
-std::string textOf(Address address) {
-    char text[INET_ADDRSTRLEN];
-    const in_addr bytes{htonl(address)};
-    return inet_ntop(AF_INET, &bytes, text, sizeof text);
-}
-
 }  // namespace
 
 const std::set<Address>& Way::lookUp(const std::string& host, const std::stop_token& stop) {
@@ -51,7 +46,7 @@ const std::set<Address>& Way::lookUp(const std::string& host, const std::stop_to
     there_ = anywhere;
     // Any of them, since nobody knows which are alive.
     std::ranges::sample(known, &there_, 1, std::random_device());
-    host_ = found.empty() && !known.empty() ? textOf(there_) : host;
+    host_ = found.empty() && !known.empty() ? kvr::dotted(there_) : host;
     here_ = sourceTowards(there_);
     return known;
 }
