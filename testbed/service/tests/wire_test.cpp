@@ -270,6 +270,13 @@ protected:
         gateway_.emplace("k4gateway", options);
         storeProfile("office", gateway_->port(), storedPassword);
     }
+    void editProfile(const std::function<void(_Account&)>& edit) {
+        Config store(Personals("ivan", "").CfgPath());
+        _Account profile("office");
+        EXPECT_EQ(store.GetAccount(profile), 0);
+        edit(profile);
+        EXPECT_EQ(store.ModifyAccount(profile, "", true), 0);
+    }
     /// What the service says until it asks or the request is finished.
     Told next() {
         for (;;) {
@@ -385,13 +392,11 @@ TEST_F(TunnelTest, AsksNobodyWhoHasGone) {
 TEST_F(TunnelTest, GoesThroughTheProfilesProxy) {
     openGateway({"--user", "ivan:secret"}, "secret");
     const testbed::Program proxy("proxy", {});
-    Config store(Personals("ivan", "").CfgPath());
-    _Account profile("office");
-    EXPECT_EQ(store.GetAccount(profile), 0);
-    profile.connection.proxy.address = "127.0.0.1";
-    profile.connection.proxy.port = proxy.port();
-    profile.presentMask |= _Account::ProxyIp | _Account::ProxyPort;
-    EXPECT_EQ(store.ModifyAccount(profile, "", true), 0);
+    editProfile([&](_Account& profile) {
+        profile.connection.proxy.address = "127.0.0.1";
+        profile.connection.proxy.port = proxy.port();
+        profile.presentMask |= _Account::ProxyIp | _Account::ProxyPort;
+    });
     front_.send(Ask::Connect, request_);
     EXPECT_EQ(next(), final(0));
     EXPECT_THAT(proxy.output(),
@@ -402,11 +407,7 @@ TEST_F(TunnelTest, KnowsLongAddressesByTheirStart) {
     openGateway({"--user", "ivan:secret"}, "secret");
     const std::string part(60, 'g'), address = part + "." + part + "." + part + ".test";
     std::ofstream("/etc/hosts", std::ios::app) << "127.0.0.1 " << address << '\n';
-    Config store(Personals("ivan", "").CfgPath());
-    _Account profile("office");
-    EXPECT_EQ(store.GetAccount(profile), 0);
-    profile.connections.front().address = address;
-    EXPECT_EQ(store.ModifyAccount(profile, "", true), 0);
+    editProfile([&](_Account& profile) { profile.connections.front().address = address; });
     front_.send(Ask::Connect, request_);
     EXPECT_EQ(next().first, Tell::TrustQuestion);
     front_.send(Ask::TrustServer, request_);
@@ -417,11 +418,7 @@ TEST_F(TunnelTest, KnowsLongAddressesByTheirStart) {
 
 TEST_F(TunnelTest, AsksWhetherAnotherServersGatewayIsTrusted) {
     openGateway({"--user", "ivan:secret", "--address", "0.0.0.0"}, "secret");
-    Config store(Personals("ivan", "").CfgPath());
-    _Account profile("office");
-    EXPECT_EQ(store.GetAccount(profile), 0);
-    profile.connections.front().address = "127.0.0.2";
-    EXPECT_EQ(store.ModifyAccount(profile, "", true), 0);
+    editProfile([&](_Account& profile) { profile.connections.front().address = "127.0.0.2"; });
     front_.send(Ask::Connect, request_);
     EXPECT_EQ(next().first, Tell::TrustQuestion);
     front_.send(Ask::TrustServer, request_);
