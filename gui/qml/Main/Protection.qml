@@ -76,7 +76,7 @@ Rectangle {
 
     TWIcon {  // shows nothing but the tip
         anchors.fill: parent
-        toolTipText: sign.hasFailed ? sign.explanation : ""
+        toolTipText: sign.hasFailed ? sign.explanation : summary.truncated ? summary.text : ""
     }
     RowLayout {
         id: row
@@ -102,12 +102,14 @@ Rectangle {
             }
         }
         TWText {
+            id: summary
             Layout.fillWidth: true
             Layout.minimumWidth: Math.min(implicitWidth, row.width / 2)  // the step gives way first
             elide: Text.ElideRight
             font.weight: Font.DemiBold
             color: sign.ink
             text: sign.hasFailed ? sign.failure : sign.tell(sign.state)
+            toolTipText: ""
         }
         TWText {
             Layout.fillWidth: true

@@ -49,14 +49,7 @@ Item {
             elide: Text.ElideRight
             text: cell.column.textOf(cell.value, cell.row.entry.cells)
         }
-        HoverHandler {
-            id: pointer
-            enabled: text.visible && text.truncated
-        }
-        Tip {
-            wanted: pointer.hovered
-            text: text.text
-        }
+        HoverTip { text: text.visible && text.truncated ? text.text : "" }
         Loader {
             readonly property QtObject customStyleData: QtObject {
                 readonly property var value: cell.value

@@ -16,13 +16,14 @@ Loader {
         y: parent.height + 6
         margins: 4
         padding: 6
-        implicitWidth: implicitContentWidth + 16
+        implicitWidth: Math.min(implicitContentWidth + 16, 480)
         implicitHeight: implicitContentHeight + 12
         delay: 500
         visible: true
         contentItem: Label {
             leftPadding: 2
             type: TWTextType.Small
+            wrapMode: Text.Wrap
             text: control.text
         }
         background: Rectangle {

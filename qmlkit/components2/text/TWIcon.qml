@@ -23,18 +23,8 @@ Item {
         source: String(control.source) && width > 0 && height > 0
                 ? "image://twicon/" + String(control.color).slice(1) + String(control.source).replace("qrc:", "") : ""
     }
-    Loader {
-        anchors.fill: parent
-        active: control.toolTipText
-        sourceComponent: Item {
-            Accessible.role: Accessible.Graphic
-            Accessible.name: control.toolTipText
-
-            HoverHandler { id: pointer }
-            Tip {
-                wanted: pointer.hovered
-                text: control.toolTipText
-            }
-        }
+    HoverTip {
+        isPicture: true
+        text: control.toolTipText
     }
 }

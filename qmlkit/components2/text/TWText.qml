@@ -9,6 +9,7 @@ Label {
 
     property int linkType: TWLinkType.Accent
     property alias fontItem: control.font
+    property string toolTipText: truncated ? Accessible.name : ""
 
     linkColor: ThemeState.currentTheme.accent
     Accessible.role: Accessible.StaticText
@@ -38,4 +39,5 @@ Label {
             FocusRing { visible: parent.activeFocus }
         }
     }
+    HoverTip { text: control.toolTipText }
 }
