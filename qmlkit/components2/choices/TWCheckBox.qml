@@ -33,7 +33,7 @@ T.CheckBox {
             height: 14
             visible: control.marked
             name: control.checkState === Qt.PartiallyChecked ? "base_partly" : "base_check"
-            color: control.enabled ? control.theme.textOnAccent : control.theme.disabled
+            color: control.enabled ? control.theme.textOnAccent : control.theme.muted
         }
         FocusRing {
             radius: 7

@@ -23,8 +23,8 @@ T.RadioButton {
         radius: 9
         color: control.enabled ? (control.hovered ? control.theme.hover : control.theme.surface) : "transparent"
         border.width: control.checked ? 5 : 1
-        border.color: !control.enabled ? control.theme.line
-                    : control.checked ? control.theme.accent : control.theme.fieldBorder
+        border.color: control.checked ? (control.enabled ? control.theme.accent : control.theme.muted)
+                    : control.enabled ? control.theme.fieldBorder : control.theme.line
 
         FocusRing {
             radius: 12

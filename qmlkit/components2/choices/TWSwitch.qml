@@ -31,7 +31,7 @@ T.Switch {
             width: height
             height: parent.height - 6
             radius: height / 2
-            color: !control.enabled ? control.theme.window
+            color: !control.enabled ? control.theme.muted
                  : control.checked ? control.theme.textOnAccent : control.theme.surface
 
             Behavior on x {
