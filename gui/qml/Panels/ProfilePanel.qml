@@ -153,6 +153,7 @@ TWPanel {
             type: TWButtonType.LinkAccent
             size: SizeTypes.XSmall
             text: qsTr("Clear")
+            enabled: certificate.currentIndex >= 0 || keyContainer.text !== ""
             onClicked: chooseCertificate(-1)
         }
         FormRow {

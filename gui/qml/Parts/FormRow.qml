@@ -32,6 +32,7 @@ RowLayout {
         type: TWTextType.Small
         wrapMode: Text.Wrap
         text: row.text
+        enabled: Boolean(control) && control.enabled
         Accessible.ignored: !isRead
     }
     Item {

@@ -7,7 +7,7 @@ Rectangle {
 
     property alias firstButton: first
     property alias secondButton: second
-    property real buttonWidth: first.visible && second.visible ? width / 2 : width
+    property real buttonWidth: first.visible && second.visible ? width / 2 : width - 8
 
     signal accepted()
     signal rejected()
@@ -23,7 +23,11 @@ Rectangle {
     height: ThemeState.currentTheme.popupFooterHeight
     color: ThemeState.currentTheme.defaultModalShadowColor
 
+    // Large buttons keep 12 pixels away from their own edges, panels 16.
     Row {
+        x: 4
+        spacing: -8
+
         TWButton {
             id: first
             width: footer.buttonWidth

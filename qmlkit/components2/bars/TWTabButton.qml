@@ -35,7 +35,7 @@ T.TabButton {
             color: control.checked ? control.theme.accent : control.theme.fieldBorder
         }
         FocusRing {
-            anchors.margins: 2
+            anchors { margins: 2; bottomMargin: 5 }  // above the line
             visible: control.visualFocus
         }
     }

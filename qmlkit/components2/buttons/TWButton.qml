@@ -31,7 +31,7 @@ T.Button {
 
     implicitWidth: Math.max(link ? 0 : implicitHeight, implicitContentWidth + leftPadding + rightPadding)
     implicitHeight: link ? 24 : size === SizeTypes.Large ? theme.popupFooterHeight : 32
-    leftPadding: inset + (link ? 2 : contentType === TWButtonContentType.IconOnly ? 8 : 12)
+    leftPadding: inset + (link ? 0 : contentType === TWButtonContentType.IconOnly ? 8 : 12)
     rightPadding: leftPadding
     topInset: inset
     bottomInset: inset
@@ -97,7 +97,10 @@ T.Button {
         border.color: control.enabled ? control.theme.fieldBorder : control.theme.line
         border.width: control.outlined ? 1 : 0
 
-        FocusRing { visible: control.visualFocus }
+        FocusRing {
+            anchors { leftMargin: control.link ? -5 : -3; rightMargin: anchors.leftMargin }
+            visible: control.visualFocus
+        }
     }
     Tip {
         wanted: control.hovered || control.visualFocus

@@ -39,6 +39,8 @@ Item {
                     TWIcon {
                         id: icon
                         anchors.verticalCenter: parent.verticalCenter
+                        // Alone it stands above those of the rows.
+                        x: title.text ? 0 : (parent.width - 8 - width) / 2
                         visible: String(cell.column.headerTitleIconSource)
                         source: cell.column.headerTitleIconSource
                         color: cell.ink
@@ -79,7 +81,7 @@ Item {
                 MouseArea {
                     anchors { right: parent.right; rightMargin: -4; top: parent.top; bottom: parent.bottom }
                     width: 8
-                    enabled: cell.column.resizable && index < control.view.columns.length - 1
+                    enabled: cell.column.resizable && index < control.view.lastColumn
                     cursorShape: enabled ? Qt.SplitHCursor : Qt.ArrowCursor
                     preventStealing: true
                     onPositionChanged: {

@@ -26,6 +26,7 @@ T.Control {
     readonly property var columnList: Array.prototype.slice.call(columns)
     readonly property var columnWidths: layOut(list.width)
     readonly property int firstColumn: columnList.findIndex(function(column) { return column.visible })
+    readonly property int lastColumn: columnList.map(function(column) { return column.visible }).lastIndexOf(true)
 
     // Every column gets what it wishes for. What remains goes to those without a width, or to the last
     // one; what is missing comes from the widest.

@@ -50,7 +50,7 @@ Column {
         width: 400
         height: list.height + 2
         color: ThemeState.currentTheme.popupBgColor
-        border.color: ThemeState.currentTheme.cmPopupBgBorderColor
+        border.color: ThemeState.currentTheme.contMenuBgBorderColor
         Column {
             id: list
             x: 1

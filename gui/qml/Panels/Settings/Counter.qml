@@ -7,6 +7,7 @@ RowLayout {
     id: row
 
     property string text
+    property real labelWidth: 330
     property string unit
     property int value
     property int from: 1
@@ -26,7 +27,7 @@ RowLayout {
     spacing: 12
 
     TWText {
-        Layout.preferredWidth: 330
+        Layout.preferredWidth: row.labelWidth
         wrapMode: Text.Wrap
         text: row.text
     }

@@ -11,6 +11,7 @@ RowLayout {
     spacing: 4
 
     TWTButton {
+        Layout.leftMargin: -10  // its icon stands below the check boxes
         text: tab.lockSettings ? qsTr("Unlock settings") : openTip
         iconItem {
             source: "qrc:/icons/icons_2.0/24x24/base-actions/base-actions_" + (tab.lockSettings ? "lock.svg" : "unlock.svg")

@@ -10,6 +10,8 @@ import "../../Parts"
 SettingsTab {
     id: tab
 
+    readonly property real fieldsAt: 246  // all of them, behind labels of two kinds
+
     function send() {
         var result = source.save()
         if (result === 0 && source.autoUpdate) Executor.checkConfigUpdate()
@@ -35,7 +37,7 @@ SettingsTab {
         title: qsTr("User certificates")
         FormRow {
             text: qsTr("Default certificate")
-            labelWidth: 200
+            labelWidth: fieldsAt - 16
             controlWidth: 330
             link.text: qsTr("Reset")
             link.onClicked: subject.value = serial.value = ""
@@ -71,6 +73,7 @@ SettingsTab {
             enabled: !lockSettings && updating.checked
             text: qsTr("Inspection frequency")
             unit: qsTr("hours")
+            labelWidth: fieldsAt - 12
             to: 999
             isCircular: true
         }
@@ -79,6 +82,7 @@ SettingsTab {
             enabled: !lockSettings && updating.checked
             text: qsTr("Connection timeout")
             unit: qsTr("seconds")
+            labelWidth: fieldsAt - 12
             to: 999
             isCircular: true
         }
@@ -87,7 +91,7 @@ SettingsTab {
         title: qsTr("Connection")
         FormRow {
             text: qsTr("Protocol")
-            labelWidth: 200
+            labelWidth: fieldsAt - 16
             controlWidth: 330
             TWComboBox {
                 id: protocol
