@@ -59,11 +59,11 @@ void registerTypes() {
     registerModels();
 }
 
-int showScreens(QApplication& application, const QLocale& locale) {
+int showScreens(QApplication& application) {
     QQmlApplicationEngine engine;
     twcomponents::addTo(engine);
     engine.rootContext()->setContextProperty("systemTray", SystemTray::instance());
-    if (!showWindow(engine, locale)) return -1;
+    if (!showWindow(engine)) return -1;
     QObject::connect(QmlExecutor::instance(), &QmlExecutor::colorThemeChanged, &engine,
                      [&](int theme) { paintWidgets(engine, theme); });
     application.setWindowIcon(
@@ -105,7 +105,7 @@ int runApplication(int argc, char** argv, InstanceLock& lock) {
         }
     } ending;
     registerTypes();
-    const int result = showScreens(application, options.locale);
+    const int result = showScreens(application);
     kvr::log::info("Application event loop terminated");
     return result;
 }

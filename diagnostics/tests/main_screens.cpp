@@ -21,15 +21,14 @@ TEST(Diagnostics, HasNoFaults) {
     QCoreApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
     Application application(arguments, values);
     if (!screentest::prepare()) GTEST_SKIP() << "no OpenGL here";
-    const QLocale locale(screentest::isRussian() ? "ru_RU" : "en_US");
-    speak(locale, "kvrdiagnostics");
+    speak(QLocale(screentest::isRussian() ? "ru_RU" : "en_US"), "kvrdiagnostics");
 
     screentest::Inspector inspector;
     registerModel<MyDevice>("MyDevice");
     registerModel<DiagnosticModel>("DiagnosticModel");
     QQmlApplicationEngine engine;
     twcomponents::addTo(engine);
-    ASSERT_TRUE(showWindow(engine, locale));
+    ASSERT_TRUE(showWindow(engine));
     auto& window = *qobject_cast<QQuickWindow*>(engine.rootObjects()[0]);
     const auto look = [&](const char* picture) {
         const std::string faults = inspector.look(window, picture);

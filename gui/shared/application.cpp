@@ -10,7 +10,6 @@
 #include "gui/shared/qmltypes.h"
 #include "gui/shared/theme.h"
 #include "qmlkit/kit.h"
-#include "qmlkit/languagechooser.h"
 
 void prepareQt() {
     // Windows of Wayland can neither place themselves nor stay on top.
@@ -31,13 +30,9 @@ bool Application::notify(QObject* receiver, QEvent* event) {
     return result;
 }
 
-bool showWindow(QQmlApplicationEngine& engine, const QLocale& locale) {
+bool showWindow(QQmlApplicationEngine& engine) {
     registerSingleton<Product>("Product", "Product");
     paintWidgets(engine, storedColorTheme());
-    // Before the screens load: retranslate() would evaluate every binding anew, also those of
-    // dialogs that lie in no window yet.
-    const bool russian = locale.language() == QLocale::Russian;
-    TWLanguageChooser::getInstance().updateTranslation(QLocale(russian ? "ru_RU" : "en_US"));
     engine.load(QUrl("qrc:/main.qml"));
     if (engine.rootObjects().isEmpty()) {
         kvr::log::error("Cannot load application main view");
@@ -49,8 +44,7 @@ bool showWindow(QQmlApplicationEngine& engine, const QLocale& locale) {
 int run(const WindowProgram& program, int argc, char** argv) {
     prepareQt();
     Application application(argc, argv);
-    const QLocale locale = QLocale::system();
-    speak(locale, program.catalogue);
+    speak(QLocale::system(), program.catalogue);
     bool debug = false;
     for (QString argument : QCoreApplication::arguments()) {
         while (argument.startsWith('-')) argument.remove(0, 1);
@@ -61,7 +55,7 @@ int run(const WindowProgram& program, int argc, char** argv) {
     program.registerTypes();
     QQmlApplicationEngine engine;
     twcomponents::addTo(engine);
-    if (!showWindow(engine, locale)) return -1;
+    if (!showWindow(engine)) return -1;
     QApplication::setWindowIcon(QIcon(program.icon));
     return QApplication::exec();
 }

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <QApplication>
-#include <QLocale>
 
 class QQmlApplicationEngine;
 
@@ -16,9 +15,8 @@ public:
     bool notify(QObject* receiver, QEvent* event) override;
 };
 
-/// Loads the program's window into an engine that has the kit, whose texts are then in the language
-/// of the locale. False: there is no window.
-bool showWindow(QQmlApplicationEngine& engine, const QLocale& locale);
+/// Loads the program's window into an engine that has the kit. False: there is no window.
+bool showWindow(QQmlApplicationEngine& engine);
 
 /// One of the small programs, which are a window and what is behind it.
 struct WindowProgram {

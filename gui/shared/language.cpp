@@ -5,6 +5,8 @@
 #include <QTranslator>
 #include <clocale>
 
+#include "qmlkit/languagechooser.h"
+
 namespace {
 
 /// Looks in folders that belong to the program, never in the one that it happens to be started in.
@@ -31,4 +33,6 @@ void speak(const QLocale& locale, const QString& catalogue) {
     // Where a language lacks a text, mended English is better than that of the sources.
     for (const QString& language : {QString("en"), locale.name()})
         install(catalogue + "_" + language, own + QStringList(":/translations"));
+    const bool russian = locale.language() == QLocale::Russian;
+    TWLanguageChooser::getInstance().updateTranslation(QLocale(russian ? "ru_RU" : "en_US"));
 }

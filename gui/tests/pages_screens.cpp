@@ -8,7 +8,6 @@
 #include "gui/app/qmlexecutor.h"
 #include "gui/shared/language.h"
 #include "gui/tests/doubles/screens.h"
-#include "qmlkit/languagechooser.h"
 #include "qmlkit/screentest/hand.h"
 #include "qmlkit/screentest/screentest.h"
 
@@ -20,9 +19,7 @@ TEST(Pages, HaveNoFaults) {
     QCoreApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
     QApplication application(arguments, values);
     if (!screentest::prepare()) GTEST_SKIP() << "no OpenGL here";
-    const QLocale locale(screentest::isRussian() ? "ru_RU" : "en_US");
-    speak(locale);
-    TWLanguageChooser::getInstance().updateTranslation(locale);
+    speak(QLocale(screentest::isRussian() ? "ru_RU" : "en_US"));
 
     screentest::Inspector inspector;
     Screens screens;

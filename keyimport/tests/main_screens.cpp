@@ -5,7 +5,6 @@
 
 #include "gui/shared/language.h"
 #include "keyimport/tests/keymanager.h"
-#include "qmlkit/languagechooser.h"
 #include "qmlkit/screentest/hand.h"
 #include "qmlkit/screentest/screentest.h"
 
@@ -17,9 +16,7 @@ TEST(KeyManager, HasNoFaults) {
     QCoreApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
     QApplication application(arguments, values);
     if (!screentest::prepare()) GTEST_SKIP() << "no OpenGL here";
-    const QLocale locale(screentest::isRussian() ? "ru_RU" : "en_US");
-    speak(locale, "keyimportg");
-    TWLanguageChooser::getInstance().updateTranslation(locale);
+    speak(QLocale(screentest::isRussian() ? "ru_RU" : "en_US"), "keyimportg");
 
     screentest::Inspector inspector;
     KeyManager manager;

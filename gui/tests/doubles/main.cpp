@@ -7,7 +7,6 @@
 
 #include "gui/shared/language.h"
 #include "gui/tests/doubles/screens.h"
-#include "qmlkit/languagechooser.h"
 
 int main(int count, char** values) {
     QCoreApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
@@ -16,7 +15,6 @@ int main(int count, char** values) {
     const QLocale locale(arguments.contains("ru_RU") ? "ru_RU" : "en_US");
     arguments.removeAll("ru_RU");
     speak(locale);
-    TWLanguageChooser::getInstance().updateTranslation(locale);
 
     Screens screens;
     screens.window().show();
