@@ -153,6 +153,13 @@ TEST_F(ProfilesPage, AreSavedByReturnInAFieldButNotInTheSearch) {
     EXPECT_THAT(modelCalls(), HasSubstr("set[1"));
 }
 
+TEST_F(ProfilesPage, TheTrayLeavesTheOpenEditorAlone) {
+    edit("Branch 2");
+    screens.tray.raise("signalConnect", {1});
+    EXPECT_THAT(screens.executor.takeCalls(), HasSubstr("connectWithProfile(Branch 2, secret"));
+    EXPECT_EQ(modelCalls(), "");
+}
+
 TEST_F(ProfilesPage, PastedPasswordsAreStoredWhole) {
     QGuiApplication::clipboard()->setText("Secret1!");
     for (const bool overAll : {false, true}) {

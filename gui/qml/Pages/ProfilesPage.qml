@@ -33,12 +33,13 @@ Rectangle {
 
     // Connects. With several addresses, the user chooses one, or the service tries them in their order.
     function connect(profileIndex, hint) {
-        var profile = profilesModel.get(profileIndex, true)  // its PIN may have been dropped since
-        if (!addressesOf(profile).length) {
+        var profile = profilesModel.get(profileIndex)
+        var name = profile.profileName, addresses = addressesOf(profile)
+        if (!addresses.length) {
             notifications.notify(qsTr("Connecting to server"),
                                  qsTr("The profile has no addresses defined to establish connection with server"),
                                  notifications.information)
-        } else if (isCurrent(profile.profileName)) {
+        } else if (isCurrent(name)) {
             mainWindow.tell(qsTr("Information"), qsTr("This profile is already connected"))
         } else if (Executor.currentConnection) {
             mainWindow.confirm(qsTr("Attention"),
@@ -46,25 +47,26 @@ Rectangle {
                                qsTr("Continue"),
                                function() {
                                    Executor.disconnectLink()
-                                   start(profile, ProfilesPage.IterateServers)
+                                   connectTo(name, -1)
                                },
                                function() {
                                    notifications.notify(qsTr("Connecting"), qsTr("Action canceled by user"),
                                                         notifications.information)
                                })
+        } else if (hint !== ProfilesPage.SelectServer || addresses.length < 2) {
+            connectTo(name, -1)
         } else {
-            start(profile, hint)
+            Object.assign(serverDialog.load(), { profile: name, accessServersModel: addresses })
+            serverDialog.open()
+            mainWindow.activateAppWindow()
         }
     }
-    function start(profile, hint) {
-        if (hint !== ProfilesPage.SelectServer || addressesOf(profile).length < 2) return connectTo(profile, -1)
-        serverDialog.load().profile = profile
-        serverDialog.open()
-        mainWindow.activateAppWindow()
-    }
-    function connectTo(profile, address) {
-        if (profile.profileName === profilesModel.defaultProfile) Executor.connectWithDefaultProfile(address)
-        else Executor.connectWithProfile(profile.profileName, profile.password, profile.pin, address)
+    // Reads the profile anew, as its PIN may have been dropped since, but not under an open editor: that
+    // would lose the addresses which are being changed.
+    function connectTo(name, address) {
+        if (name === profilesModel.defaultProfile) return Executor.connectWithDefaultProfile(address)
+        var profile = profilesModel.get(rowOf(name), !profilesModel.is_profile_locked)
+        Executor.connectWithProfile(name, profile.password, profile.pin, address)
     }
 
     function editProfile(index) {
@@ -323,10 +325,9 @@ Rectangle {
         id: serverDialog
 
         ChooseAccessServerDialog {
-            property var profile: ({})
+            property string profile
 
             headerText: qsTr("Server selecting")
-            accessServersModel: addressesOf(profile)
             onFirstButtonClicked: {
                 close()
                 connectTo(profile, accessServerIndex)

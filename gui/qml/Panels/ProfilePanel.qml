@@ -28,10 +28,10 @@ TWPanel {
         key = null
         password.forget()
         keyPanel.clearSelectedKey()
+        if (opened) load()
+        else profilesModel.refresh()  // once it isn't locked any more
         // Whoever reads the list again would undo what has been done to the addresses.
         profilesModel.is_profile_locked = opened
-        if (opened) load()
-        else profilesModel.refresh()
     }
 
     function load() {

@@ -50,7 +50,8 @@ ListModel {
         profilesChanged()
         return 0
     }
-    function get(row) {
+    function get(row, reloadFromFile) {
+        if (reloadFromFile && is_profile_locked) calls.push("undoes what is being edited")
         var profile = row === -1 ? newProfile : stored[row]
         return profile ? Object.assign({ isDefault: profile.profileName === defaultProfile }, profile) : {}
     }
