@@ -252,6 +252,21 @@ TEST_F(ImportTest, ProfilesMadeToDoHarmAreRefusedAtOnce) {
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
 }
 
+TEST_F(ImportTest, ARefusedProfileLeavesTheStoredOneItsKeyAndPassword) {
+    hub.storeAnswers = true;
+    ASSERT_EQ(import("v4.json"), 0);
+    const auto key = hub.getKeyParamsForProfile("Office");
+    const auto complete = hub.complete;
+    for (const std::string name : {"Office", "<b>"}) {
+        hub.complete = [&](Bag& bag, unsigned int wanted) {
+            return bag.strings.empty() ? kvr::result::terminatedByUser : complete(bag, wanted);
+        };
+        EXPECT_LT(import("v4.json", bagOf({{Param::Name, name}})), 0);
+        EXPECT_EQ(hub.getKeyParamsForProfile("Office"), key) << name;
+        EXPECT_EQ(password(profile("Office").userConfig.password), newPassword) << name;
+    }
+}
+
 TEST_F(ImportTest, OlderProfilesAreRead) {
     const auto import = [&](const json& document) {
         Bag bag;

@@ -24,10 +24,22 @@ int HUI::ProfileImport::complete(const std::string& name, unsigned int wanted) {
         wanted |= NameWanted;
     }
     if (const int result = hub_.fillImportedProfileParams(bag_, wanted)) return result;
-    profile.name = bag_.getStrValue(Param::Name);
     profile.userConfig.user = hub_.username;
     profile.presentMask |= _Account::User | _Account::RasVersion | _Account::AuthType;
-    return profile.name.empty() ? kvr::result::invalidParameters : 0;
+    return chooseName();
+}
+
+int HUI::ProfileImport::chooseName() {
+    for (;;) {
+        profile.name = bag_.getStrValue(Param::Name);
+        if (profile.name.empty()) return kvr::result::invalidParameters;
+        if (profile.name.find('<') != profile.name.npos) return kvr::result::forbiddenInProfileName;
+        if (!hub_.findProfile(profile.name)) return 0;
+        hub_.displayMessage(kvr::messages::titled_error_string(kvr::result::alreadyExists), 6);
+        ParameterBag answer;
+        if (const int refusal = hub_.fillImportedProfileParams(answer, NameWanted)) return refusal;
+        bag_.setParam(Param::Name, answer.getStrValue(Param::Name));
+    }
 }
 
 int HUI::ProfileImport::take(ParameterType id, KvrPasswd& secret, _Account::Field field) {
@@ -65,16 +77,7 @@ int HUI::ProfileImport::storeIdentity(const SecContainer& certificate, const Sec
 }
 
 int HUI::ProfileImport::save() {
-    for (;;) {
-        const int result = hub_.profileStore().AddAccount(profile);
-        if (result != kvr::result::alreadyExists) return result;
-        hub_.displayMessage(kvr::messages::titled_error_string(result), 6);
-        ParameterBag answer;
-        if (const int refusal = hub_.fillImportedProfileParams(answer, NameWanted)) return refusal;
-        profile.name = answer.getStrValue(Param::Name);
-        if (profile.name.empty()) return kvr::result::invalidParameters;
-        bag_.setParam(Param::Name, profile.name);
-    }
+    return hub_.profileStore().AddAccount(profile);
 }
 
 void HUI::ProfileImport::makeDefault() {

@@ -26,7 +26,6 @@ public:
                       const std::string& keyName);
     /// A password or PIN of the bag, which is marked to be stored if the bag says so.
     int take(ParameterType id, KvrPasswd& secret, _Account::Field field);
-    /// Stores the profile, under another name if that one is taken.
     int save();
     void makeDefault();
     /// Whatever becomes of it. No more than 50: each takes longer than the one before, and the user
@@ -36,6 +35,10 @@ public:
     _Account profile;
 
 private:
+    /// Asks again while the name is taken. That has to be settled before anything is stored: the
+    /// new key takes the place of the one that profiles with the same certificate have.
+    int chooseName();
+
     HUI& hub_;
     ParameterBag& bag_;
     int servers_ = 0;
