@@ -214,6 +214,5 @@ void Executor::resetWaitUserAction() {
 }
 
 void Executor::setEntropyReady(const QByteArray& seed) {
-    questions_.answer(
-        answer::Entropy{KvrSecContainer(kvr::WipedText({seed.data(), std::size_t(seed.size())}))});
+    questions_.answer(answer::Entropy{KvrSecContainer(plain(seed))});
 }

@@ -108,6 +108,7 @@ ProgramWindow {
         onTriggered: {
             entropyDialog.close()
             importKeyModel.entropyReady(seed)
+            seed = undefined
         }
     }
 

@@ -34,7 +34,10 @@ Item {
         property var seed
 
         interval: 100  // to see the bar full
-        onTriggered: Executor.entropyReady(seed)
+        onTriggered: {
+            Executor.entropyReady(seed)
+            seed = undefined
+        }
     }
     Loader {
         id: loader

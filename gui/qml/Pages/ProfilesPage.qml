@@ -25,10 +25,8 @@ Rectangle {
     }
     function isCurrent(name) { return Executor.currentConnection !== "" && Executor.currentConnection === name }
 
-    // Profiles for older gateways may have one address and no list.
     function addressesOf(profile) {
-        var listed = (profile.connections || []).map(function(connection) { return connection.address })
-        return listed.length || profile.versionAs !== Executor.K3PROTO || !profile.address ? listed : [profile.address]
+        return (profile.connections || []).map(function(connection) { return connection.address })
     }
 
     // Connects. With several addresses, the user chooses one, or the service tries them in their order.
