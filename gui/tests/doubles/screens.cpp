@@ -1,14 +1,18 @@
 #include "gui/tests/doubles/screens.h"
 
+#include <libintl.h>
 #include <QDir>
 #include <QQmlContext>
 #include <QQmlExpression>
 #include <QQuickWindow>
 #include <QtQml>
 
+#include "core/messages/codes.h"
+#include "core/messages/result.h"
 #include "gui/app/enums.h"
 #include "gui/app/qmlexecutor.h"
 #include "gui/app/systemtray.h"
+#include "gui/shared/texts.h"
 #include "gui/tests/doubles/resources.h"
 #include "qmlkit/kit.h"
 
@@ -37,6 +41,16 @@ void registerModules() {
         return true;
     }();
     (void)once;
+}
+
+/// What the core says of a profile, by Enums::ProfileState.
+QVariantMap profileStates() {
+    using namespace kvr;
+    bindtextdomain("kvr", LOCALES);
+    const auto text = [](int result) { return qt(messages::profile_status(result)); };
+    return {{QString::number(Enums::STATE_NOERROR), text(0)},
+            {QString::number(Enums::STATE_ADDRESS_ERROR), text(result::noAddress)},
+            {QString::number(Enums::STATE_CERT_NOT_BOUND), text(result::certificateNotBound)}};
 }
 
 }  // namespace
@@ -98,6 +112,7 @@ Screens::Screens() : tray(SystemTray::staticMetaObject) {
     registerModules();
     twcomponents::addTo(engine_);
     engine_.rootContext()->setContextProperty("systemTray", &tray);
+    engine_.rootContext()->setContextProperty("profileStates", profileStates());
     QQmlComponent component(&engine_, QUrl("qrc:/main.qml"));
     window_.reset(qobject_cast<QQuickWindow*>(component.create()));
     if (!window_) throw std::runtime_error(component.errorString().toStdString());

@@ -42,9 +42,7 @@ ListModel {
             isDefault: profile.profileName === defaultProfile,
             name: profile.profileName,
             address: profile.connections.map(connection => connection.address).join("; "),
-            status: { [Enums.STATE_ADDRESS_ERROR]: qsTr("The profile has no addresses"),
-                      [Enums.STATE_CERT_NOT_BOUND]: qsTr("Certificate is not bound to the profile")
-                    }[statuses[profile.profileName]] || qsTr("Ready to connect"),
+            status: profileStates[getProfileStatusByName(profile.profileName)],
             certificateData: profile.certificate
         }))
         profilesChanged()
