@@ -61,7 +61,7 @@ FocusScope {
         activeFocusOnTab: true
         hoverEnabled: true
         selectByMouse: true
-        renderType: Text.NativeRendering
+        renderType: ThemeState.textRendering
         font { family: "Open Sans"; pixelSize: 14 }
         color: ThemeState.currentTheme.text  // its frame tells whether it can be changed
         selectionColor: ThemeState.currentTheme.accent

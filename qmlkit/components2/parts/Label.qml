@@ -8,7 +8,7 @@ Text {
                      : type === TWTextType.Small ? SizeTypes.Small : SizeTypes.Medium
 
     textFormat: Text.PlainText
-    renderType: Text.NativeRendering
+    renderType: ThemeState.textRendering
     font.family: "Open Sans"
     font.pixelSize: [11, 12, 14, 18][size]
     onTypeChanged: if (type === TWTextType.Heading) font.weight = Font.DemiBold  // unbound, so that font.bold works

@@ -5,6 +5,11 @@ import "../types"
 QtObject {
     property SardenaTheme currentTheme: lightSardenaTheme
 
+    // Between whole scales, native letters stand unevenly.
+    readonly property int textRendering: Array.prototype.some.call(Qt.application.screens, function(screen) {
+        return screen.devicePixelRatio % 1
+    }) ? Text.QtRendering : Text.NativeRendering
+
     readonly property SardenaTheme lightSardenaTheme: SardenaTheme {
         window: "#F4F6F9"
         surface: "#FFFFFF"
