@@ -419,7 +419,9 @@ TEST_F(Window, LeavesWithAWord) {
     screens.tray.raise("signalQuit");
     EXPECT_THAT(screens.executor.awaitCalls("quitApplication"),
                 HasSubstr("quitApplication(false)"));
-    EXPECT_THAT(screens.tray.takeCalls(), HasSubstr("The connection to Office stays open."));
+    EXPECT_THAT(screens.tray.takeCalls(),
+                HasSubstr("showMessage(, The connection to Office stays open."))
+        << "those about the connection may come later";
 }
 
 /// How long the random numbers of the last time are good for, in days, or what is wrong with them.

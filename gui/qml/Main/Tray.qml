@@ -59,8 +59,8 @@ Item {
                              notifications.information)
     }
     function sayGoodbye() {
-        notifications.notifyOfConnection("", qsTr("The connection to %1 stays open.").arg(Executor.currentConnection),
-                                         notifications.information)
+        notifications.notify("", qsTr("The connection to %1 stays open.").arg(Executor.currentConnection),
+                             notifications.information)
         goodbye.start()
     }
 
