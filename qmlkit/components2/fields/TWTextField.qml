@@ -61,6 +61,7 @@ FocusScope {
         activeFocusOnTab: true
         hoverEnabled: true
         selectByMouse: true
+        autoScroll: activeFocus  // a long text that is given shows its beginning
         renderType: ThemeState.textRendering
         font { family: "Open Sans"; pixelSize: 14 }
         color: ThemeState.currentTheme.text  // its frame tells whether it can be changed
