@@ -180,18 +180,21 @@ std::optional<End> Session::attempt(const ConnectionConfigStruct& address) try {
     end_.reset();
     lock.unlock();
 
+    const bool older = options_.fake || profile_.connection.params.rasVersion == 3;
     Plan plan{user(), profile_, address, options_, address.address, nullptr};
     if (device_) {
-        const std::string& proxy = address.proxy.address;
+        const _proxy_params& proxy = address.proxy;
+        const bool direct = proxy.address.empty();
+        const auto own = older && !address.isTcp ? address.udpPort : address.tcpPort;
+        const auto port = static_cast<std::uint16_t>(direct ? own : proxy.port);
         const auto& gateways =
-            way_.lookUp(proxy.empty() ? address.address : proxy, stop_.get_token());
+            way_.lookUp(direct ? address.address : proxy.address, port, stop_.get_token());
         if (gateways.empty()) return unreachable();
-        device_->leaveOut(gateways);
+        device_->leaveOut(gateways, port);
         plan.host = way_.host();
         plan.device = &*device_;
     }
     attempt_ = std::stop_source();
-    const bool older = options_.fake || profile_.connection.params.rasVersion == 3;
     auto connection = (older ? connectK3 : connectK4)(plan, *this);
     lock.lock();
     connection_ = std::move(connection);
@@ -220,7 +223,8 @@ End Session::finish(std::unique_lock<std::mutex>& lock) {
             lock.unlock();  // only this thread replaces the connection
             connection_->close(cutOff);
             lock.lock();
-            changed_.wait_for(lock, 4s, ended);
+            // A good-bye that gets lost is said again after 3 s.
+            changed_.wait_for(lock, up_ ? 4s : 1s, ended);
         }
         end_ = unreachable();
     }

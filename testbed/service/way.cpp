@@ -19,10 +19,10 @@ using testbed::Address;
 constexpr Address anywhere = 0xc0000201;  // an address of nobody's
 
 /// As which address this machine would speak to another one. 0: it has no way there.
-Address sourceTowards(Address there) {
+Address sourceTowards(Address there, std::uint16_t port) {
     if (there == 0) return 0;
     const int probe = socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
-    sockaddr_in address{AF_INET, htons(9), {htonl(there)}, {}};
+    sockaddr_in address{AF_INET, htons(port), {htonl(there)}, {}};
     socklen_t size = sizeof address;
     auto* const generic = reinterpret_cast<sockaddr*>(&address);
     // Over UDP that sends nothing.
@@ -34,25 +34,27 @@ Address sourceTowards(Address there) {
 
 }  // namespace
 
-const std::set<Address>& Way::lookUp(const std::string& host, const std::stop_token& stop) {
+const std::set<Address>& Way::lookUp(const std::string& host, std::uint16_t port,
+                                     const std::stop_token& stop) {
     using Clock = std::chrono::steady_clock;
     const auto start = Clock::now();
     std::set<Address>& known = known_[host];
     const auto found = kvr::lookUp(host, [&] {
         return stop.stop_requested() ||
-               (!known.empty() && Clock::now() - start > std::chrono::seconds(3));
+               (!known.empty() && Clock::now() - start > std::chrono::seconds(1));
     });
     if (!found.empty()) known = {found.begin(), found.end()};
     there_ = anywhere;
     // Any of them, since nobody knows which are alive.
     std::ranges::sample(known, &there_, 1, std::random_device());
     host_ = found.empty() && !known.empty() ? kvr::dotted(there_) : host;
-    here_ = sourceTowards(there_);
+    port_ = port;
+    here_ = sourceTowards(there_, port_);
     return known;
 }
 
 bool Way::hasChanged() const {
-    const Address now = sourceTowards(there_);
+    const Address now = sourceTowards(there_, port_);
     return now != 0 && now != here_;
 }
 

@@ -13,7 +13,8 @@ namespace service {
 class Way {
 public:
     /// From now on, the way is that to this host. Answers its addresses; none when it isn't found.
-    const std::set<testbed::Address>& lookUp(const std::string& host, const std::stop_token& stop);
+    const std::set<testbed::Address>& lookUp(const std::string& host, std::uint16_t port,
+                                             const std::stop_token& stop);
     /// Its name, or an address from before when there is no name server: that one may be behind the
     /// tunnel, which is down.
     const std::string& host() const { return host_; }
@@ -24,6 +25,7 @@ private:
     std::map<std::string, std::set<testbed::Address>> known_;
     std::string host_;
     testbed::Address there_ = 0, here_ = 0;  // 0: nowhere
+    std::uint16_t port_ = 0;
 };
 
 }  // namespace service

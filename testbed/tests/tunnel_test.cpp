@@ -140,27 +140,35 @@ TEST_F(Tunnel, LeavesGatewaysOutsideAndLetsNothingElsePastTheDevice) {
     testbed::run(
         "ip link add wifi type veth peer name router && ip addr add 192.0.2.2/24 dev wifi && "
         "ip link set wifi up && ip link set router up && ip route add default via 192.0.2.1");
-    const auto way = [](const std::string& to) { return testbed::run("ip route get " + to); };
-    testbed::TunDevice device("kvr0", 1300);
-    device.leaveOut({testbed::addressOf("198.51.100.7")});
+    const auto way = [](const std::string& to, int port = 4433) {
+        return testbed::run("ip route get " + to + " ipproto udp dport " + std::to_string(port));
+    };
+    const std::string rules = testbed::run("ip rule");
+    std::optional<testbed::TunDevice> device(std::in_place, "kvr0", 1300);
     const auto connect = [&](const std::string& own, const std::set<testbed::Subnet>& networks) {
-        device.connect(
+        device->connect(
             testbed::addressOf(own), networks, [](const unsigned char*, std::size_t) {},
             [](const std::string&) {});
     };
     const testbed::Subnet everything("1.2.3.4", 0), office("10.8.0.1", 24);
-    for (const std::string own : {"10.8.0.2", "10.8.0.3"}) {
-        connect(own, {everything, office});
-        device.disconnect();
-        device.leaveOut({testbed::addressOf("198.51.100.9")});
-        for (const char* gateway : {"198.51.100.7", "198.51.100.9"})
+    for (const std::string own : {"10.8.0.2", "10.8.0.3"})
+        // One of them is in the office's own network.
+        for (const std::string gateway : {"198.51.100.7", "10.8.0.7"}) {
+            device->leaveOut({testbed::addressOf(gateway)}, 4433);
+            connect(own, {everything, office});
+            device->disconnect();
             EXPECT_THAT(way(gateway), HasSubstr("dev wifi"));
-        for (const char* other : {"198.51.100.8", "0.0.0.1", "223.255.255.255", "10.8.0.1"})
-            EXPECT_THAT(way(other), HasSubstr("dev kvr0 src " + own));
-    }
+            EXPECT_THAT(way(gateway, 443), HasSubstr("dev kvr0"));
+            for (const char* other : {"198.51.100.8", "0.0.0.1", "223.255.255.255", "10.8.0.1"})
+                EXPECT_THAT(way(other), AllOf(HasSubstr("dev kvr0"), HasSubstr("src " + own)));
+            EXPECT_THAT(way("192.0.2.9"), HasSubstr("dev wifi")) << "a neighbour";
+        }
     connect("10.8.0.3", {office});
+    testbed::run("ip route add 10.8.0.0/28 via 192.0.2.1");  // as a network may bring it
     EXPECT_THAT(way("198.51.100.8"), HasSubstr("dev wifi"));
     EXPECT_THAT(way("10.8.0.1"), HasSubstr("dev kvr0"));
+    device.reset();
+    EXPECT_EQ(testbed::run("ip rule"), rules);
 }
 
 TEST_F(Tunnel, NeedsACertificateForTheGatewaysAddress) {

@@ -30,8 +30,9 @@ void TunDevice::connect(Address own, const std::set<Subnet>& networks, OnPacket 
     // Without any address the device would lose its routes, so the new one comes first.
     const Address old = std::exchange(own_, own);
     interface_.add(own);
-    networks_ = networks;
-    route();
+    for (const Subnet& network : networks) interface_.add(network);
+    for (const Subnet& network : std::exchange(networks_, networks))
+        if (!networks.contains(network)) interface_.remove(network);
     if (old != 0 && old != own) interface_.remove(old);
 
     // What was sent meanwhile is too old.
@@ -48,19 +49,6 @@ void TunDevice::disconnect() {
     reader_.join();
     eventfd_t unused;
     eventfd_read(wakeUp_, &unused);
-}
-
-void TunDevice::leaveOut(const std::set<Address>& gateways) {
-    gateways_.insert(gateways.begin(), gateways.end());
-    route();
-}
-
-void TunDevice::route() {
-    const std::set<Subnet> old = std::exchange(routes_, without(gateways_, networks_));
-    for (const Subnet& network : routes_)
-        if (!old.contains(network)) interface_.add(network);
-    for (const Subnet& network : old)
-        if (!routes_.contains(network)) interface_.remove(network);
 }
 
 void TunDevice::read(const std::stop_token& stop, const OnPacket& onPacket,

@@ -35,22 +35,23 @@ public:
     void connect(Address own, const std::set<Subnet>& networks, OnPacket onPacket, OnError onError);
     /// No packets come when this returns.
     void disconnect();
-    /// Gateways have to be reached on another way, whatever networks they want in the tunnel.
-    void leaveOut(const std::set<Address>& gateways);
+    /// The gateway that is wanted now has to be reached on another way, whatever networks it wants
+    /// in the tunnel. All else on these hosts stays behind the device: a strange name server may
+    /// have chosen them.
+    void leaveOut(const std::set<Address>& gateways, std::uint16_t port) {
+        interface_.leaveOut(gateways, port);
+    }
 
     /// On any thread. A packet that the kernel refuses is lost.
     void write(const unsigned char* packet, std::size_t length) const;
 
 private:
-    void route();
     void read(const std::stop_token& stop, const OnPacket& onPacket, const OnError& onError) const;
 
     const int device_, wakeUp_;
     Interface interface_;
     Address own_ = 0;
     std::set<Subnet> networks_;
-    std::set<Address> gateways_;
-    std::set<Subnet> routes_;  // as the kernel has them
     std::jthread reader_;
 };
 

@@ -19,14 +19,10 @@ struct Subnet {
     Subnet(Address address, int prefix);
     Subnet(const std::string& dotted, int prefix) : Subnet(addressOf(dotted), prefix) {}
 
-    bool holds(Address host) const;
     auto operator<=>(const Subnet&) const = default;
 
     Address first;
     int prefix;  // bits that all its addresses have in common
 };
-
-/// All of these networks but a few hosts. Without one of them, 0.0.0.0/0 is 32 smaller networks.
-std::set<Subnet> without(const std::set<Address>& hosts, const std::set<Subnet>& networks);
 
 }  // namespace testbed
