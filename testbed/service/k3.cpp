@@ -30,13 +30,9 @@ End::Chance chanceOf(Error error) {
         case InternalNonfatalError:
         case TimeOutOnProxy:
             return End::MayRecover;
-        // The user's own: his login, his certificate and key, his wish.
+        // The user's own. What a gateway says of him isn't among it: that comes before the gateway
+        // has proved itself, so a hotel could end the tunnel with it.
         case LoginFail:
-        case UserAccessDeniedByTime:
-        case UserBlocked:
-        case UnknownClient:
-        case ClientCertExpired:
-        case ClientCertRevoked:
         case DecryptFail:
         case UpdateSeedFail:
         case CrlOrRootFileParseFail:

@@ -136,8 +136,9 @@ protected:
                     "routes": [{"ip": "0.0.0.0", "mask": 0}, {"ip": "10.8.0.0", "mask": 24},
                                {"ip": "10.8.0.0", "mask": 24}]})"};
     }
-    void openGateway() {
+    void openGateway(const std::vector<std::string>& faults = {}) {
         std::vector<std::string> command = gatewayOptions();
+        command.insert(command.end(), faults.begin(), faults.end());
         command.insert(command.begin(), {"--net=" + site_->file(),
                                          std::string(TESTBED_PROGRAMS "/") + GetParam().gateway,
                                          "--address", "10.9.0.1", "--port", "4433"});
@@ -179,7 +180,7 @@ protected:
     static std::chrono::duration<double> reachOffice(std::chrono::seconds limit = 60s) {
         const auto start = steady_clock::now();
         while (steady_clock::now() - start < limit)
-            if (testbed::run("ping -c 1 -W 1 -M dont -s 1372 10.8.0.1 || true")
+            if (testbed::run("ping -c 1 -W 0.2 -M dont -s 1372 10.8.0.1 || true")
                     .find("1 received") != std::string::npos)
                 return steady_clock::now() - start;
         ADD_FAILURE() << "the office is out of reach";
@@ -207,17 +208,22 @@ TEST_P(Networks, SeeNothingThatIsMeantForTheOffice) {
         testbed::run("nft delete table ip own");
         EXPECT_LT(reachOffice(), 5s);
         EXPECT_THAT(gateway_->output(), Not(HasSubstr("client 2")));
-        gateway_.reset();
+        testbed::run("ip route add 10.8.0.0/28 via 10.1.0.1");  // the network's
+        // Whoever poses as the gateway can't end the tunnel.
+        openGateway(
+            older() ? std::vector<std::string>{"--error", "auth1", "вход пользователя заблокирован"}
+                    : std::vector<std::string>{"--close-at", "request"});
+        gateway_->waitFor("client 1 sent ");
         testbed::run("sed -i /gateway.test/d /etc/hosts");  // no name server is left, either
-        std::this_thread::sleep_for(2s);
         openGateway();
         EXPECT_LT(reachOffice(), 15s);
         use("mobile", 2);
         EXPECT_LT(reachOffice(), 15s);
     }
     EXPECT_THAT(rules("list table ip t"), HasSubstr("10.8.0.0/24 counter packets 0"));
-    // Nor does the user wait for a gateway that is out of reach.
-    silence(true);
+    // Nor does the user wait for a gateway that is out of reach. One of the older is enough: that
+    // takes 4 s.
+    if (!older() || !GetParam().tcp) silence(true);
     const auto start = steady_clock::now();
     EXPECT_EQ(run(Command::Disconnect), 0);
     EXPECT_LT(steady_clock::now() - start, 6s);
