@@ -71,7 +71,7 @@ UnixSocket::UnixSocket(const std::string& path) {
         path_ = path.empty() ? freshPath() : path;
         const bool possible = setPath(address, path_) && clear(path_);
         if (possible && bind(fd_, generic(address), sizeof address) == 0) break;
-        if (possible && errno == EADDRINUSE && tries < 1000) continue;
+        if (possible && errno == EADDRINUSE && tries < 100'000) continue;
         close(fd_);
         throw std::runtime_error("Failed to bind socket to " + path_);
     }
