@@ -70,7 +70,9 @@ void TlsStream::goOn(int result) {
     const auto room = incoming_.room();
     socket_.async_read_some(asio::buffer(room.data(), room.size()),
                             [this](const error_code& error, std::size_t length) {
-                                if (error) return std::exchange(done_, {})(error);
+                                // Its owner may have closed the socket since these bytes came.
+                                if (error || !socket_.is_open())
+                                    return std::exchange(done_, {})(error);
                                 int result = 0;
                                 incoming_.give(length, in_, [&] { result = step_(); });
                                 goOn(result);
@@ -98,9 +100,11 @@ void TlsStream::protect() {
         }
     }
     const error_code error = errorOf(result);
-    if (error) contents_.clear();
-    send();
-    if (error && written_) std::exchange(written_, {})(error);
+    if (!error) return send();
+    contents_.clear();
+    const Done written = std::exchange(written_, {});
+    send();  // TLS tells the server
+    if (written) written(error);
 }
 
 void TlsStream::send() {

@@ -275,10 +275,10 @@ void websocketConnector::doHandShake() {
             doClose(category.code(refusal_));
         } else if (!closed_) {
             log::debug("websocketConnectror, Tls handshake success");
-            doRead();
             requestWebsocket();
             lastPing_ = Clock::now();
             if (onConnected) onConnected();
+            doRead();  // the gateway may have said more already
         }
     });
 }

@@ -5,6 +5,7 @@
 #include <openssl/engine.h>
 #include <openssl/ssl.h>
 
+#include <ctime>
 #include <optional>
 #include <random>
 #include <thread>
@@ -266,6 +267,19 @@ TEST_F(TlsCiphers, UseAMacForNothingButWhatItWasMadeFrom) {
     EXPECT_FALSE(isKnown(2, 8, 'r'));
     EXPECT_FALSE(isKnown(1, 9, 'r'));
     EXPECT_FALSE(isKnown(1, 8, 'x'));
+}
+
+TEST_F(TlsCiphers, WasteLittleTimeWhenNoRecordIsLikeTheOneBefore) {
+    const std::string content = "a";
+    tls::Ahead ahead(tls::Ahead::plain, std::vector(20'000, bytesOf(content)));
+    const std::clock_t start = std::clock();
+    for (int i = 0; i < 20'000; ++i) {
+        const auto low = static_cast<std::uint8_t>(i), high = static_cast<std::uint8_t>(i >> 8),
+                   type = static_cast<std::uint8_t>(22 + i % 2);
+        ahead.macOf({8, {}, 4096}, {0, 0, 0, 0, 0, 0, high, low, type, 3, 3, 0, 1},
+                    bytesOf(content));
+    }
+    EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC / 2);
 }
 
 }  // namespace

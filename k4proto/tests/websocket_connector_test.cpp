@@ -10,6 +10,7 @@
 #include <condition_variable>
 #include <random>
 
+#include "k4proto/connection/tls_context.h"
 #include "k4proto/keys/twcrypt_random.h"
 #include "k4proto/tests/gostkeys.h"
 #include "k4proto/tests/logged.h"
@@ -18,6 +19,7 @@
 namespace {
 
 using namespace std::chrono_literals;
+using boost::asio::ip::tcp;
 using k4proto::ConnectionParams;
 using k4proto::Errors;
 using k4proto::connection::ConnectorTimes;
@@ -470,14 +472,23 @@ public:
         osslwrap::Owned<SSL, SSL_free> tls(SSL_new(context_.get()));
         BIO* const connection = BIO_pop(listener_.get());
         SSL_set_bio(tls.get(), connection, connection);
+        setsockopt(SSL_get_fd(tls.get()), IPPROTO_TCP, TCP_CORK, &gathers, sizeof gathers);
         EXPECT_EQ(SSL_accept(tls.get()), 1) << osslwrap::lastError();
         return tls;
     }
+
+    int gathers = 0;  // 1: what follows the handshake at once leaves together with its end
 
 private:
     const osslwrap::Owned<SSL_CTX, SSL_CTX_free> context_{SSL_CTX_new(TLS_server_method())};
     const osslwrap::Bio listener_{BIO_new_accept("127.0.0.1:0")};
 };
+
+/// Ends a connection as a gateway does that was killed.
+void reset(osslwrap::Owned<SSL, SSL_free> tls) {
+    const linger atOnce{1, 0};
+    setsockopt(SSL_get_fd(tls.get()), SOL_SOCKET, SO_LINGER, &atOnce, sizeof atOnce);
+}
 
 TEST_F(WebsocketConnector, SpeaksTheTlsOfOlderGatewaysWithTheirCertificates) {
     TlsServer server(files_);
@@ -494,9 +505,7 @@ TEST_F(WebsocketConnector, SpeaksTheTlsOfOlderGatewaysWithTheirCertificates) {
 
         char request[1000];
         EXPECT_GT(SSL_read(tls.get(), request, sizeof request), 0);
-        const linger reset{1, 0};
-        setsockopt(SSL_get_fd(tls.get()), SOL_SOCKET, SO_LINGER, &reset, sizeof reset);
-        tls.reset();
+        reset(std::move(tls));
         EXPECT_EQ(client.end(), Errors::DisconnectedByServer);
     }
 }
@@ -515,6 +524,50 @@ TEST_F(WebsocketConnector, GoesOnWithNewKeys) {
     EXPECT_EQ(SSL_read(tls.get(), received, sizeof received), 5) << osslwrap::lastError();
     EXPECT_EQ(SSL_total_renegotiations(tls.get()), 1);
     EXPECT_THAT(client.ends, IsEmpty());
+}
+
+TEST_F(WebsocketConnector, HearsAnAnswerThatComesTooEarly) {
+    TlsServer server(files_);
+    server.gathers = 1;
+    Connection client(to(server.port()), "");
+    bool inOrder = false;
+    client.connector.onConnected = [&] { inOrder = client.ends.empty(); };
+    client.start(std::make_shared<Credentials>("user", "user"));
+    const auto tls = server.accept();
+    const std::string_view answer = "HTTP/1.1 401 \r\nX-NeedOTP: 1\r\n\r\n";
+    SSL_write(tls.get(), answer.data(), static_cast<int>(answer.size()));
+    EXPECT_EQ(client.end(), Errors::NeedOTP);
+    EXPECT_TRUE(inOrder);
+}
+
+TEST_F(WebsocketConnector, HandsOnNothingOnceItsTlsHasBeenClosed) {
+    TlsServer server(files_);
+    boost::asio::io_context context;
+    tcp::socket socket(context);
+    socket.connect({boost::asio::ip::address_v4::loopback(), server.port()});
+    auto settings = k4proto::connection::makeTlsContext(Credentials("user", "user"));
+    k4proto::connection::TlsStream client(socket, settings.native_handle(), "localhost",
+                                          [](bool, X509_STORE_CTX*) { return true; });
+    client.handshake([](const auto& error) { EXPECT_FALSE(error); });
+    std::thread handshake([&] { context.run(); });
+    auto tls = server.accept();
+    handshake.join();
+    context.restart();
+
+    // More than the connection takes, until it breaks behind a last record.
+    const std::vector<std::uint8_t> much(20'000'000);
+    bool written = false, ended = false;
+    client.write({much}, [&](const auto& error) {
+        written = !error;
+        socket.close();
+    });
+    client.read([](tls::Bytes) { ADD_FAILURE() << "came later"; }, [&](auto&) { ended = true; });
+    context.poll();  // both wait for the connection now
+    SSL_write(tls.get(), "last", 4);
+    reset(std::move(tls));
+    context.run();
+    EXPECT_FALSE(written);
+    EXPECT_TRUE(ended);
 }
 
 /// As the configuration of a machine may do for every program.

@@ -7,6 +7,10 @@
 namespace tls {
 namespace {
 
+/// More gain nothing, and may all be in vain: a server can make each record differ in type from the
+/// one before.
+constexpr std::size_t atOnce = 32;
+
 // OpenSSL calls the ciphers without a word about the connection.
 constinit thread_local Ahead* latest = nullptr;
 
@@ -71,7 +75,7 @@ std::optional<twc::MacValue> Ahead::macOf(const Keys& keys, const Header& header
 
 void Ahead::make(const Keys& keys, Header header) {
     const auto rest = std::span(contents_).subspan(next_);
-    const auto together = rest.first(std::min<std::uint64_t>(rest.size(), keys.lasts));
+    const auto together = rest.first(std::min<std::uint64_t>({rest.size(), keys.lasts, atOnce}));
     messages_.clear();
     if (together.size() == 1) return;  // alone, it needs no copy
     std::size_t length = 0;
