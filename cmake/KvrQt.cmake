@@ -81,7 +81,7 @@ function(kvr_program_tests)
     get_property(tests DIRECTORY PROPERTY TESTS)
     set_tests_properties(${tests} PROPERTIES SKIP_REGULAR_EXPRESSION "SKIPPED ]")
     set_property(TEST ${tests} APPEND PROPERTY ENVIRONMENT
-        "LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/gui/tests/leaks:print_suppressions=0")
+        "LSAN_OPTIONS=suppressions='${PROJECT_SOURCE_DIR}/gui/tests/leaks':print_suppressions=0")
 endfunction()
 
 # kvr_screens(deliverable name libraries...): tests/NAME_screens.cpp looks at screens with
