@@ -15,6 +15,15 @@ namespace {
 
 using nlohmann::json;
 
+/// Throws when they are too much for a file that everybody reads.
+void checkLength(const std::list<TlsServer>& servers) {
+    const auto isLong = [](const TlsServer& server) {
+        return std::max(server.name.size(), server.host.size()) > 255;
+    };
+    if (servers.size() > 1000 || std::ranges::any_of(servers, isLong))
+        throw std::length_error("too many gateways, or a name is too long");
+}
+
 /// Saves them changed. Throws when that fails, as all below.
 void changeServers(const std::function<void(std::list<TlsServer>&)>& change) {
     PublicSettings servers;
@@ -27,9 +36,6 @@ void changeServers(const std::function<void(std::list<TlsServer>&)>& change) {
 
 json saveServer(const json& wanted) {
     TlsServer server{0, wanted.at("name"), wanted.at("host")};
-    // Everybody reads the file that keeps them.
-    if (std::max(server.name.size(), server.host.size()) > 255)
-        throw std::length_error("the name is too long");
     changeServers([&](std::list<TlsServer>& servers) {
         const auto place = [&](std::uint64_t id) {
             return std::ranges::find(servers, id, &TlsServer::tlsServerId);
@@ -43,6 +49,7 @@ json saveServer(const json& wanted) {
             while (place(++server.tlsServerId) != servers.end()) continue;
             servers.push_back(server);
         }
+        checkLength(servers);
     });
     return {{"serverId", server.tlsServerId}, {"name", server.name}, {"host", server.host}};
 }
@@ -79,7 +86,9 @@ json import(const json& all, const std::string& user) {
         if (!file.fromJson(all) || !file.saveConfig())
             throw std::runtime_error(std::string(member) + " not saved");
     };
-    take("servers", PublicSettings());
+    PublicSettings gateways;
+    if (all.contains("servers") && gateways.fromJson(all)) checkLength(gateways.getData().servers);
+    take("servers", std::move(gateways));
     kvr::asUser(user, [&] {
         take("resources", UserSettings(user));
         take("configInfo", TlsServerConfigInfo(user));

@@ -231,7 +231,10 @@ TEST_F(ServiceTest, KeepsTheRecordsOfTlsGateways) {
         nlohmann::json endless = office;
         endless[member] = std::string(256, 'x');
         EXPECT_EQ(ask(Tls::SaveServer, endless).first, Tell::ServerNotSaved);
+        EXPECT_EQ(ask(Tls::ImportResources, {{"servers", {endless}}}).second, "0");
     }
+    const nlohmann::json many(200'000, nlohmann::json::object());  // each gets all its fields
+    EXPECT_EQ(ask(Tls::ImportResources, {{"servers", many}}).second, "0");
     front.send(Tls::UpdateResources);
     EXPECT_EQ(front.hear(), Told(Tell::ResourcesUpdated, "0 tls.office"));
     EXPECT_EQ(ask(Tls::DeleteServer, saved).first, Tell::ServerDeleted);
