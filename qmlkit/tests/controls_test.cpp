@@ -28,6 +28,25 @@ TEST(Text, OpensLinksByKeyboard) {
     EXPECT_EQ(screen.heard(), "https://a.ru/?b=1");
 }
 
+TEST(Text, IsReadWholeWhereItIsCutOff) {
+    Screen screen(R"(
+        TWText { width: 60; elide: Text.ElideRight; text: "Short" }
+        TWText { y: 50; width: 60; elide: Text.ElideRight; text: "Much longer than its place" })");
+    const auto hasTipAt = [&](const QPoint& place) {
+        QTest::mouseMove(&screen.window(), place);
+        return QTest::qWaitFor(
+            [&] {
+                for (const QObject* object : screen.window().findChildren<QObject*>())
+                    if (object->inherits("QQuickToolTip") && object->property("opened").toBool())
+                        return true;
+                return false;
+            },
+            1500);
+    };
+    EXPECT_FALSE(hasTipAt({10, 8}));
+    EXPECT_TRUE(hasTipAt({10, 58}));
+}
+
 TEST(TextField, TellsWhatItsUserDoes) {
     Screen screen(R"(
         TWTextField {
