@@ -181,7 +181,10 @@ void XML::Store(std::optional<mode_t> mode) {
     if (locked_) throw std::runtime_error("locked");
     if (damaged_) throw std::runtime_error("damaged");
     const std::string text = root.Store();
-    if (text.size() > longestText) throw std::runtime_error("too long");
+    if (text.size() > longestText) {
+        kvr::log::error("%s stays as it is: it has no room beyond 4 MB") % path_;
+        throw std::runtime_error("too long");
+    }
     try {
         safefile::replaceFile(path_, text, mode, safefile::treeOwner(path_));
     } catch (const safefile::OpenError& error) {
