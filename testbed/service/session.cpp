@@ -189,7 +189,7 @@ std::optional<End> Session::attempt(const ConnectionConfigStruct& address) try {
         const auto port = static_cast<std::uint16_t>(direct ? own : proxy.port);
         const auto& gateways =
             way_.lookUp(direct ? address.address : proxy.address, port, stop_.get_token());
-        if (gateways.empty()) return unreachable();
+        if (gateways.empty() || !way_.exists()) return unreachable();
         device_->leaveOut(gateways, port);
         plan.host = way_.host();
         plan.device = &*device_;

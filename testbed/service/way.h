@@ -18,6 +18,8 @@ public:
     /// Its name, or an address from before when there is no name server: that one may be behind the
     /// tunnel, which is down.
     const std::string& host() const { return host_; }
+    /// False: the machine is in no network that leads there.
+    bool exists() const { return here_ != 0; }
     /// The machine has come to another network since then, or to one at all.
     bool hasChanged() const;
 

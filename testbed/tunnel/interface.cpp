@@ -18,7 +18,7 @@
 namespace testbed {
 namespace {
 
-/// By these rules packets find their way, in this order and before the machine's own.
+/// The rules by which packets find their way, in this order and before the machine's own.
 enum Rule : std::uint32_t {
     ToGateways = 100,  // past the device
     ToNetworks,        // through it, but for a route to everywhere
@@ -32,7 +32,7 @@ enum Rule : std::uint32_t {
 class Interface::Request {
 public:
     Request(std::uint16_t type, const auto& subject) {
-        // Of rules, the kernel would keep a second copy.
+        // The kernel would keep the same rule twice.
         const std::uint16_t once = type == RTM_NEWRULE ? NLM_F_EXCL : 0;
         const std::uint16_t flags = NLM_F_REQUEST | NLM_F_ACK | NLM_F_CREATE | once;
         append(nlmsghdr{0, type, flags, 0, 0});

@@ -194,6 +194,9 @@ protected:
 };
 
 TEST_P(Networks, SeeNothingThatIsMeantForTheOffice) {
+    testbed::run("ip link set wifi down");
+    EXPECT_EQ(run(Command::Connect), kvr::result::connectionFailed) << "without any network";
+    use("wifi", 1);
     ASSERT_EQ(run(Command::Connect), 0);
     reachOffice();
     EXPECT_THAT(testbed::run("ip link show kvr0"), HasSubstr("mtu 1400"));
