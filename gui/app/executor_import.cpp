@@ -60,10 +60,12 @@ int Executor::fillImportedProfileParams(ParameterBag& bag, unsigned int wanted) 
         bag.strings.push_back({Param::Pin, plain(given->pin)});
     }
     if (wanted & NameWanted) {
-        std::string given;
+        std::string given, proposal = bag.getStrValue(Param::Name);
+        // Whoever is asked again gave a name that is taken, and can change it.
+        if (proposal.empty() && import_) proposal = import_->profile;
         const int result = askStringValue(given, QmlExecutor::tr("Profile Name"),
                                           qt(kvr::messages::enter_profile_name("")), false, true,
-                                          qt(bag.getStrValue(Param::Name)));
+                                          qt(proposal));
         if (result) return result;
         if (import_) import_->profile = given;
         if (!given.empty()) {

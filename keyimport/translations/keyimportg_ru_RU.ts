@@ -43,6 +43,22 @@
         <source>At least %1 characters</source>
         <translation>Не менее %1 символов</translation>
     </message>
+    <message>
+        <source>No spaces</source>
+        <translation>Без пробелов</translation>
+    </message>
+    <message>
+        <source>Not allowed: %1</source>
+        <translation>Недопустимый символ: %1</translation>
+    </message>
+    <message>
+        <source>special character</source>
+        <translation>специальный символ</translation>
+    </message>
+    <message>
+        <source>Still missing: %1</source>
+        <translation>Не хватает: %1</translation>
+    </message>
 </context>
 <context>
     <name>EntropyDialog</name>

@@ -25,18 +25,24 @@ TWPopup {
     readonly property int minimumLength: 6
     readonly property string specialCharacters: "\":;',.<>?/\\{}[]~!@#$%^&*-_+=|№()"
     readonly property bool ready: passwordValue && (!confirmationVisible
-                                                    || confirmation.text === passwordValue && isStrong(passwordValue))
+                                                    || confirmation.text === passwordValue && !weakness(passwordValue))
 
     signal accepted()
     signal rejected()
 
-    function isStrong(password) {
+    // The first rule that a new password breaks, or nothing.
+    function weakness(password) {
         var characters = Array.from(password)
         function isSpecial(character) { return specialCharacters.includes(character) }
-        return characters.length >= minimumLength
-                && [/[A-Z]/, /[a-z]/, /[0-9]/].every(function(kind) { return kind.test(password) })
-                && characters.some(isSpecial)
-                && characters.every(function(character) { return /[A-Za-z0-9]/.test(character) || isSpecial(character) })
+        if (characters.length < minimumLength) return qsTr("At least %1 characters").arg(minimumLength)
+        var foreign = characters.find(function(character) { return !/[A-Za-z0-9]/.test(character) && !isSpecial(character) })
+        if (foreign === " ") return qsTr("No spaces")
+        if (foreign) return qsTr("Not allowed: %1").arg(foreign)
+        var missing = !/[A-Z]/.test(password) ? qsTr("uppercase Latin letter")
+                    : !/[a-z]/.test(password) ? qsTr("lowercase Latin letter")
+                    : !/[0-9]/.test(password) ? qsTr("digit")
+                    : !characters.some(isSpecial) ? qsTr("special character") : ""
+        return missing && qsTr("Still missing: %1").arg(missing)
     }
 
     width: 470
@@ -77,8 +83,8 @@ TWPopup {
             text: dialog.passwordType
             PasswordField {
                 id: password
-                isWeak: dialog.confirmationVisible && !activeFocus && text && !isStrong(text)
-                infoMessage: qsTr("At least %1 characters").arg(dialog.minimumLength)
+                isWeak: dialog.confirmationVisible && !activeFocus && text !== "" && weakness(text) !== ""
+                infoMessage: weakness(text) || weakness("")  // always there, so that nothing moves
                 infoMessageVisible: dialog.confirmationVisible
             }
         }

@@ -25,7 +25,11 @@ Item {
     function editLast() { profilesPage.editProfile(profilesModel.rowCount() - 1) }
     function offerConnection() {
         mainWindow.confirm(qsTr("Confirmation"), qsTr("Would you like to try to connect using an imported profile?"),
-                           qsTr("Connect"), Executor.setTestConnection, Executor.rejectTestConnection, qsTr("Skip"))
+                           qsTr("Connect"), connect, Executor.rejectTestConnection, qsTr("Skip"))
+    }
+    function connect() {
+        if (!Executor.currentConnection) return Executor.setTestConnection()
+        profilesPage.insteadOfCurrent(Executor.setTestConnection, Executor.rejectTestConnection)
     }
 
     // Without the revocation lists that the new certificates name, the first connection would fail.

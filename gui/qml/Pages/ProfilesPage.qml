@@ -40,17 +40,7 @@ Rectangle {
         } else if (isCurrent(name)) {
             mainWindow.tell(qsTr("Information"), qsTr("This profile is already connected"))
         } else if (Executor.currentConnection) {
-            mainWindow.confirm(qsTr("Attention"),
-                               qsTr("The current connection will be terminated. Continue the operation?"),
-                               qsTr("Continue"),
-                               function() {
-                                   Executor.disconnectLink()
-                                   connectTo(name, -1)
-                               },
-                               function() {
-                                   notifications.notify(qsTr("Connecting"), qsTr("Action canceled by user"),
-                                                        notifications.information)
-                               })
+            insteadOfCurrent(function() { connectTo(name, -1) })
         } else if (hint !== ProfilesPage.SelectServer || addresses.length < 2) {
             connectTo(name, -1)
         } else {
@@ -58,6 +48,21 @@ Rectangle {
             serverDialog.open()
             mainWindow.activateAppWindow()
         }
+    }
+    // Ends the current connection for another one, if the user agrees.
+    function insteadOfCurrent(connect, refuse) {
+        mainWindow.confirm(qsTr("Attention"),
+                           qsTr("The current connection will be terminated. Continue the operation?"),
+                           qsTr("Continue"),
+                           function() {
+                               Executor.disconnectLink()
+                               connect()
+                           },
+                           function() {
+                               notifications.notify(qsTr("Connecting"), qsTr("Action canceled by user"),
+                                                    notifications.information)
+                               if (refuse) refuse()
+                           })
     }
     // Reads the profile anew, as its PIN may have been dropped since, but not under an open editor: that
     // would lose the addresses which are being changed.
@@ -311,7 +316,8 @@ Rectangle {
         TWButton {
             type: TWButtonType.Accent
             text: qsTr("Import a profile")
-            onClicked: importProfile()
+            // After the key press, which would otherwise last as long as the import, and then open the table's row.
+            onClicked: Qt.callLater(importProfile)
         }
         TWButton {
             text: qsTr("Add a profile")
