@@ -49,6 +49,10 @@ void QmlExecutor::listen() {
     relay(&Executor::connectionFailed, &QmlExecutor::onConnectionFailed);
     relay(&Executor::serviceFound, [this](bool isThere) {
         const int result = isThere ? 0 : kvr::result::serviceUnavailable;
+        // A tunnel that goes with it is news for those, too, who don't see the window.
+        const bool hadTunnel = connectionState_ == Enums::STATE_CONNECTED ||
+                               connectionState_ == Enums::STATE_RECONNECTING;
+        if (!isThere && hadTunnel) return onConnectionFailed(result);
         emit connectionFailed(failures::reason(result), failures::explanation(result));
     });
     relay(&Executor::blockConnect, &QmlExecutor::onBlockConnect);

@@ -111,6 +111,24 @@ TEST_F(ControllerTest, TellsOfMessagesInParts) {
     EXPECT_THAT(heard, ElementsAre("1first", "1second"));
 }
 
+TEST_F(ControllerTest, ATunnelThatEndsWithItsServiceIsNews) {
+    std::vector<int> heard, failures;
+    QObject::connect(controller_, &QmlExecutor::connectMessageChanged,
+                     [&](const QString&, int type) { heard.push_back(type); });
+    QObject::connect(controller_, &QmlExecutor::connectionFailed,
+                     [&](const QString& reason) { failures.push_back(!reason.isEmpty()); });
+    Executor& executor = *Executor::instance();
+    for (const int state : {Enums::STATE_FREE, Enums::STATE_CONNECTED}) {
+        emit executor.changeConnectState(state);
+        emit executor.serviceFound(false);
+    }
+    emit executor.changeConnectState(Enums::STATE_FREE);
+    emit executor.serviceFound(true);
+    EXPECT_TRUE(await([&] { return failures.size() == 3; }));
+    EXPECT_THAT(failures, ElementsAre(1, 1, 0));
+    EXPECT_THAT(heard, ElementsAre(QmlExecutor::REPLY_ERROR_TYPE));
+}
+
 TEST_F(ControllerTest, AClosedDialogCountsAsNo) {
     Executor* const executor = Executor::instance();
     int asked = 0;
