@@ -53,6 +53,7 @@ T.ApplicationWindow {
 
     function activateAppWindow() {
         if (Screen.primaryOrientation === Qt.PortraitOrientation) showMaximized()
+        else if (visible) comeIntoSight(x, y)
         else visible = true  // show() would shrink a maximized window
         requestActivate()
         raise()
@@ -89,15 +90,18 @@ T.ApplicationWindow {
         userCertsModel.refresh()
         Qt.callLater(start.continueInit1)
     }
+    // To this place, unless its screen has been unplugged or got smaller: its middle is always to be seen.
+    function comeIntoSight(left, top) {
+        var isThere = Array.from(Qt.application.screens).some(function(screen) {
+            var right = left + width / 2 - screen.virtualX, down = top + height / 2 - screen.virtualY
+            return right >= 0 && right < screen.width && down >= 0 && down < screen.height
+        })
+        x = isThere ? left : centredX
+        y = isThere ? top : centredY
+    }
     onVisibleChanged: {
         if (visible) {
-            // Its screen may have been unplugged meanwhile.
-            var isThere = Array.from(Qt.application.screens).some(function(screen) {
-                return savedX >= screen.virtualX && savedX < screen.virtualX + screen.width
-                    && savedY >= screen.virtualY && savedY < screen.virtualY + screen.height
-            })
-            x = isThere ? savedX : centredX
-            y = isThere ? savedY : centredY
+            comeIntoSight(savedX, savedY)
         } else {
             savedX = x
             savedY = y

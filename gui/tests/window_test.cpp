@@ -3,6 +3,7 @@
 
 #include <QAbstractItemModel>
 #include <QQmlProperty>
+#include <QScreen>
 #include <QTest>
 
 #include "gui/app/enums.h"
@@ -205,6 +206,19 @@ TEST_F(Window, AnImportedProfileIsTriedOnceItsListsAreThere) {
     settle(screens);
     press(Qt::Key_Return);
     EXPECT_TRUE(isOffered());
+}
+
+TEST_F(Window, ComesBackToAScreenThatIsThere) {
+    settle(screens);
+    QQuickWindow& window = screens.window();
+    const QRect screen = window.screen()->geometry();
+    for (const bool isHidden : {true, false}) {
+        window.setPosition(screen.right() - 100, screen.top());
+        settle(screens);
+        if (isHidden) window.hide();
+        screens.run("activateAppWindow()");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return screen.contains(window.geometry().center()); }));
+    }
 }
 
 TEST_F(Window, TellsWhyThereIsNoConnection) {
