@@ -69,14 +69,14 @@ TEST_F(ImportTest, WhatIsNoProfileIsRefused) {
     EXPECT_EQ(import("/tmp"), kvr::result::profileNotImported);
     EXPECT_EQ(import("/tmp/letter"), kvr::result::unknownFileFormat);
     EXPECT_EQ(import("/tmp/letter", version(4)), kvr::result::invalidProfileFile);
-    EXPECT_EQ(import("v4.profile", version(3)), kvr::result::invalidProfileFile);
-    EXPECT_EQ(import("v3.profile", version(4)), kvr::result::invalidProfileFile);
-    EXPECT_EQ(import("v3.profile", version(5)), kvr::result::unknownFileFormat);
+    EXPECT_EQ(import("v4.ts4", version(3)), kvr::result::invalidProfileFile);
+    EXPECT_EQ(import("v3.apcfg", version(4)), kvr::result::invalidProfileFile);
+    EXPECT_EQ(import("v3.apcfg", version(5)), kvr::result::unknownFileFormat);
     EXPECT_THAT(hub.asked, IsEmpty());
 }
 
 TEST_F(ImportTest, FilesOfAllKindsAreStoredWhole) {
-    for (const std::string file : {"v4.profile", "v4.json", "v3.profile"}) {
+    for (const std::string file : {"v4.ts4", "v4.json", "v3.apcfg"}) {
         SCOPED_TRACE(file);
         SetUp();
         hub.asked.clear();
@@ -92,8 +92,8 @@ TEST_F(ImportTest, FilesOfAllKindsAreStoredWhole) {
         EXPECT_EQ(office.userConfig.cert, "0000");
         EXPECT_EQ(password(office.userConfig.password), newPassword);
         EXPECT_THAT(connections("Office"),
-                    ElementsAre(file == "v3.profile" ? "gateway.test gateway.test 443 4433 UDP"
-                                                     : "Main gateway.test 443 4433 TCP"));
+                    ElementsAre(file == "v3.apcfg" ? "gateway.test gateway.test 443 4433 UDP"
+                                                   : "Main gateway.test 443 4433 TCP"));
         EXPECT_EQ(hub.getKeyContNameForProfile(office), "Office");
         EXPECT_THAT(stored(CertStorage::CaCerts), SizeIs(1));
         EXPECT_THAT(hub.shown, ElementsAre("6 Profile Office has been set as default profile"));
@@ -102,9 +102,9 @@ TEST_F(ImportTest, FilesOfAllKindsAreStoredWhole) {
 }
 
 TEST_F(ImportTest, PasswordsMayBeMistyped) {
-    EXPECT_EQ(import("v4.profile",
-                     bagOf({{Param::FilePassword, "wrong"}, {Param::KeyPassword, "wrong"}})),
-              0);
+    EXPECT_EQ(
+        import("v4.ts4", bagOf({{Param::FilePassword, "wrong"}, {Param::KeyPassword, "wrong"}})),
+        0);
     EXPECT_THAT(hub.asked, ElementsAre(HasSubstr("Repeat? Attempts left: 4"),
                                        "Enter the configuration file password",
                                        HasSubstr("Repeat? Attempts left: 4"),
@@ -119,20 +119,20 @@ TEST_F(ImportTest, PasswordsMayBeMistyped) {
         };
     };
     answer("wrong", "yes");
-    EXPECT_EQ(import("v4.profile"), kvr::result::tooManyAttempts);
+    EXPECT_EQ(import("v4.ts4"), kvr::result::tooManyAttempts);
     EXPECT_THAT(hub.asked, SizeIs(9));
     answer("wrong", "yes");
     EXPECT_EQ(import("v4.json"), kvr::result::wrongKeyPassword);
     answer("wrong", "yes");
-    EXPECT_EQ(import("v3.profile", bagOf({{Param::FilePassword, "profile"}})),
+    EXPECT_EQ(import("v3.apcfg", bagOf({{Param::FilePassword, "profile"}})),
               kvr::result::wrongKeyPassword);
     EXPECT_THAT(hub.asked, AllOf(SizeIs(5), Contains(EndsWith("1 left"))));
     answer("", "yes");
-    EXPECT_EQ(import("v4.profile"), kvr::result::terminatedByUser);
+    EXPECT_EQ(import("v4.ts4"), kvr::result::terminatedByUser);
     EXPECT_THAT(hub.asked, SizeIs(2));
 
     // At the end of its input a terminal refuses everything, for ever.
-    for (const std::string file : {"v4.profile", "v4.json"}) {
+    for (const std::string file : {"v4.ts4", "v4.json"}) {
         answer("", "no");
         EXPECT_EQ(import(file), kvr::result::terminatedByUser);
         EXPECT_THAT(hub.asked, SizeIs(20));

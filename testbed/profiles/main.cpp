@@ -15,7 +15,7 @@ constexpr const char* help = R"(profiles CERTIFICATES FOLDER
 
 Writes the files that a user can import into FOLDER. The user's certificate, key and issuers come from
 CERTIFICATES, a set of 256-bit keys that certificates/create made.
-  v4.profile, v3.profile   connection profiles; password: profile
+  v4.ts4, v3.apcfg         connection profiles; password: profile
   v4.json                  the former without encryption
   private.key              the private key alone
 The private key has the password "key" in all of them. The values that all copies of the system share
@@ -51,8 +51,8 @@ int main(int count, char** arguments) try {
     const auto record = testbed::profileKey(mixer, "key", start, user.key, u"Office", now);
     const std::string v4 = testbed::documentV4(user, record, "Office");
     write(folder / "v4.json", testbed::Bytes(v4.begin(), v4.end()));
-    write(folder / "v4.profile", testbed::profileV4({salt, mac}, "profile", v4));
-    write(folder / "v3.profile", testbed::profileV3("profile", testbed::documentV3(user, record)));
+    write(folder / "v4.ts4", testbed::profileV4({salt, mac}, "profile", v4));
+    write(folder / "v3.apcfg", testbed::profileV3("profile", testbed::documentV3(user, record)));
     write(folder / "private.key",
           testbed::keyFile({tag, body, mixer}, "key", start, user.key, u"Office", now));
 } catch (const std::exception& error) {

@@ -51,7 +51,7 @@ TEST_F(HubTest, ImportedProfilesLeadThereToo) {
     const testbed::Office office;
     const std::string files = importFiles();
     for (const std::string user : {"root", "ivan"})
-        for (const std::string file : {"v4.profile", "v4.json", "v3.profile"}) {
+        for (const std::string file : {"v4.ts4", "v4.json", "v3.apcfg"}) {
             SCOPED_TRACE(user + " " + file);
             testbed::run("rm -r /etc/kvr/cert/ca/*");  // the profile brings the authorities
             std::optional<AsUser> asUser;
@@ -74,7 +74,7 @@ TEST_F(HubTest, ImportedProfilesLeadThereToo) {
                       0);
             EXPECT_EQ(run(Command::ModifyConnection,
                           bagOf({{Param::Profile, file},
-                                 {Param::Name, file == "v3.profile" ? "gateway.test" : "Main"},
+                                 {Param::Name, file == "v3.apcfg" ? "gateway.test" : "Main"},
                                  {Param::Server, "127.0.0.1"}},
                                 {{Param::TcpPort, office.port()}})),
                       0);
