@@ -63,9 +63,9 @@ int Executor::fillImportedProfileParams(ParameterBag& bag, unsigned int wanted) 
         std::string given, proposal = bag.getStrValue(Param::Name);
         // Whoever is asked again gave a name that is taken, and can change it.
         if (proposal.empty() && import_) proposal = import_->profile;
-        const int result = askStringValue(given, QmlExecutor::tr("Profile Name"),
-                                          qt(kvr::messages::enter_profile_name("")), false, true,
-                                          qt(proposal));
+        const int result =
+            askStringValue(given, QmlExecutor::tr("Profile Name"),
+                           qt(kvr::messages::enter_profile_name("")), false, true, qt(proposal));
         if (result) return result;
         if (import_) import_->profile = given;
         if (!given.empty()) {

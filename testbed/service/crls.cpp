@@ -48,7 +48,9 @@ int remove(int index) {
     return UserInterface::CertProcessor(&context, CertStorage::Crls).Del(index);
 }
 
-void tell(const auto& clients, const std::list<std::string>& failures) {
+void tell(const auto& clients, std::list<std::string> failures) {
+    failures.sort();
+    failures.unique();  // those of one server are all the same
     for (const auto& [user, waiting] : clients)
         waiting.client()->tell(failures.empty() ? Tell::CrlsUpdated : Tell::CrlsNotUpdated,
                                boost::join(failures, "; "));
