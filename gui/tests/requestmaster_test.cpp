@@ -49,6 +49,14 @@ TEST_F(Request, NeedsOnlyANameAndAPassword) {
     EXPECT_TRUE(hand.awaits("/home/ivanov/Иванов_Иван.req"));
     hand.press("Create");
     click();
+    for (const auto& [password, hint] :
+         {std::pair("Sec1!", "At least 6 characters"),
+          std::pair("secret1!", "Still missing: uppercase Latin letter"),
+          std::pair("Secret1", "Still missing: special character"),
+          std::pair("Secret 1!", "No spaces"), std::pair("Secret1!ж", "Not allowed: ж")}) {
+        hand.type("Password", password);
+        EXPECT_TRUE(hand.reads(hint)) << password;
+    }
     hand.type("Password", "Secret1!");
     hand.type("Confirm password", "Secret1!");
     hand.press("OK");
