@@ -24,6 +24,7 @@
 #include <QTimer>
 #include <chrono>
 
+#include "core/messages/codes.h"
 #include "core/request/ibuttonui.h"
 #include "gui/app/enums.h"
 
@@ -171,6 +172,8 @@ public:
         ProfileImportInterrupted = 3000,
     };
     Q_ENUM(ProfileImportStatus)
+    enum KeyStorageAnswer { KeyStorageRefused = kvr::result::terminatedByUser };
+    Q_ENUM(KeyStorageAnswer)
 
     /// Created by the first call and never destroyed: QML refers to it to the end.
     static QmlExecutor* instance();
@@ -315,7 +318,7 @@ signals:
     void getNewPassword(QString prompt, QString password_type, QString password_owner);
     void getOneTimePassword();       // setOneTimePassword() or reject2Fa()
     void getAdminCreds(int status);  // setAdminCreds() or rejectAdminCreds()
-    void getKeyStorageInfo();  // setKeyStorageInfo(), with the type terminatedByUser to refuse
+    void getKeyStorageInfo();  // setKeyStorageInfo(), with the type KeyStorageRefused to refuse
     void getRootCertInfo();    // rootCertInfoReady() or userAction()
     void getTlsUserCertInfo(QString resourceName);  // tlsUserCertInfoReady()
     void getEntropy(int ras_version);  // entropyReady(), entropyCanceled() or entropyFailed()

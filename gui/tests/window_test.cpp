@@ -300,6 +300,14 @@ TEST_F(Window, AStorageThatTheSearchHidesIsNotTheAnswer) {
               "setKeyStorageInfo(/media/kingston, , 0)\n");
 }
 
+TEST_F(Window, TheQuestionForAStorageCanBeRefused) {
+    settle(screens);
+    screens.executor.ask("getKeyStorageInfo");
+    screens.executor.takeCalls();
+    screentest::Hand(screens.window()).press("Cancel");
+    EXPECT_EQ(screens.executor.awaitCalls("setKeyStorageInfo"), "setKeyStorageInfo(, , -3000)\n");
+}
+
 TEST_F(Window, MovedAddressesKeepThePortsOfTheChosenProtocol) {
     settle(screens);
     screens.run("profilesPage.editProfile(4)");

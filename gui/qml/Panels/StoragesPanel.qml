@@ -25,7 +25,7 @@ TWPanel {
         pinDialog.row = row
         pinDialog.open()
     }
-    function refuse() { Executor.setKeyStorageInfo("", "", -3000) }
+    function refuse() { Executor.setKeyStorageInfo("", "", Executor.KeyStorageRefused) }
     function answer(row, pin) {
         var storage = storagesModel.get(row, false)
         Executor.setKeyStorageInfo(storage.mount_point, pin, storage.kstype)
