@@ -213,7 +213,7 @@ private:
     void showAddress(const QString& address);
     void notifyOfTls(const Message& message, const std::string& text);
     void sendTlsKeyPassword(const std::string& container);
-    void sendNewTlsKeyPassword(const nlohmann::json& request);
+    void sendNewTlsKeyPassword(nlohmann::json request);
 
     // Passwords of keys that have expired (executor_keypassword.cpp)
     void offerNewKeyPassword(const std::string& profile);

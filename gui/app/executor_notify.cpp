@@ -19,11 +19,11 @@ void Executor::CallbackNotify(Message& message) {
     const int type = message.type();
     if (type == MessageType::Finish || type == MessageType::Session) return remember(message);
 
-    const std::string text(message.text());
+    const kvr::WipedText text(message.text());
     // This one brings the current password.
     const bool secret = type == MessageType::AskNewTlsKeyPassword;
     kvr::log::debug("Executor::%s: messageType=%d payloadSize=%u payloadString=`%s`") %
-        "CallbackNotify" % type % text.size() % (secret ? "..." : text);
+        "CallbackNotify" % type % text.size() % (secret ? "..." : std::string(text));
     try {
         if (!notifyOfConnection(message, text)) notifyOfTls(message, text);
     } catch (const std::exception& error) {

@@ -129,14 +129,16 @@ void Executor::sendTlsKeyPassword(const std::string& container) {
               written({{"password", password}, {"savePassword", store}}, "password"));
 }
 
-void Executor::sendNewTlsKeyPassword(const json& request) {
+void Executor::sendNewTlsKeyPassword(json request) {
+    auto& member = request.at("keyPassword").get_ref<std::string&>();
+    const kvr::WipedText current(member);
+    kvr::wipe(member);
     const KeyStorage::key_param key = {.path = request.at("keyPath"),
                                        .name = request.at("keyName"),
                                        .index = request.at("keyIndex")};
     const StorageType type = request.at("storageType");
     kvr::log::debug("Ask user to provide new password for key container \"%s\"") % key.name;
-    const kvr::WipedText password =
-        updateTlsKeyPasswdOnRequest(key, type, request.at("keyPassword"));
+    const kvr::WipedText password = updateTlsKeyPasswdOnRequest(key, type, current);
     // The service expects the choice as a character, under this very name.
     const bool store = !password.empty() && storeAnswerPassword;
     sendToTls(MessageType::NewTlsKeyPassword,

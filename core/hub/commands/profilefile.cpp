@@ -125,8 +125,7 @@ int ProfileFile<T>::openKey(HUI& hub, ParameterBag& bag) {
     return 0;
 }
 
-/// After a refused question. Who refuses this one again and again is not
-/// there.
+/// After a refused question. Who refuses this one again and again is not there.
 template <typename T>
 bool ProfileFile<T>::givesUp(HUI& hub) {
     const char* const question = Text(
