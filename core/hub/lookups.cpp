@@ -2,6 +2,7 @@
 //
 // Nothing here fails: what cannot be read counts as not there. The service's questions are answered
 // from here, too.
+#include <algorithm>
 #include <memory>
 #include <stdexcept>
 
@@ -105,6 +106,10 @@ std::string HUI::getKeyStorNameForProfile(const _Account& profile) {
     std::string name = kindName(key.storageType);
     if (key.storageType == KeyStorage::FS) return name;
     name += " [";
+    // Tokens and cards are listed under their serial numbers, which are texts.
+    const auto isPrintable = [](unsigned char c) { return c > ' ' && c < 0x7F; };
+    if (KeyStorage::needsPin(key.storageType) && std::ranges::all_of(key.storagePath, isPrintable))
+        return name + key.storagePath + "]";
     for (const char* separator = ""; const unsigned char byte : key.storagePath) {
         constexpr char digits[] = "0123456789ABCDEF";
         name.append(separator).append({digits[byte >> 4], digits[byte & 15]});

@@ -61,6 +61,7 @@ TEST_F(LookupsTest, KeysAreFoundThroughTheCertificate) {
         const char* shown;
     } storages[] = {
         {KeyStorage::FS, "", "System"},
+        {KeyStorage::RUTOKEN, "00:1A", "Rutoken [00:1A]"},
         {KeyStorage::RUTOKEN, "\x0a\x1b", "Rutoken [0A:1B]"},
         {KeyStorage::RUTOKEN_P11, "", "Rutoken []"},
         {KeyStorage::USB_FLASH, "/", "Unknown [2F]"},
