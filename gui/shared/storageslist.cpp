@@ -1,8 +1,11 @@
 #include "gui/shared/storageslist.h"
 
 #include <chrono>
+#include <memory>
 #include <utility>
 
+#include "core/messages/codes.h"
+#include "core/messages/messages.h"
 #include "gui/shared/awaitwork.h"
 #include "gui/shared/ibutton.h"
 #include "gui/shared/texts.h"
@@ -49,6 +52,18 @@ QVariant StoragesList::data(const QModelIndex& index, int role) const {
 bool StoragesList::isPinRequired(int row) const {
     const StorageInfo* const found = storage(row);
     return found && KeyStorage::needsPin(found->type);
+}
+
+QString StoragesList::tryPin(int row, const QString& pin) const {
+    const StorageInfo* const found = storage(row);
+    const QString gone = qt(kvr::messages::error_string(kvr::result::keyStorageNotFound));
+    if (!found) return gone;
+    return awaitUndisturbed([&, place = *found, pin = secret(pin)] {
+        const std::unique_ptr<KeyStorage> opened(
+            KeyStorage::Open(&owner_, place.mountPoint, pin.text(), place.type));
+        if (opened) return QString();
+        return StoragesManager::isPluggedIn(place.type, place.mountPoint) ? tr("Wrong PIN") : gone;
+    });
 }
 
 QVariantMap StoragesList::get(int row, bool keys_list) const {

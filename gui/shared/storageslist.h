@@ -52,6 +52,9 @@ public:
     Q_INVOKABLE QVariantMap get(int row, bool keys_list = false) const;
 
     Q_INVOKABLE bool isPinRequired(int row) const;
+    /// Tries a PIN, once, as tokens count the wrong ones. Answers why it doesn't open the storage,
+    /// for the user, or nothing.
+    Q_INVOKABLE QString tryPin(int row, const QString& pin) const;
 
     QString pin() const { return qt(pin_); }
     QString keyPassword() const { return qt(keyPassword_); }

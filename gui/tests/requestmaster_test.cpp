@@ -125,11 +125,16 @@ TEST_F(Request, AsksForThePinOfATokenAndForgetsIt) {
     fillIn("Petrov");
     hand.choose("Key store", "Rutoken 0821");
     hand.press("Next");
+    hand.type("PIN", "1234");
+    hand.press("Continue");
+    EXPECT_TRUE(hand.awaits("Wrong PIN"));
     hand.type("PIN", "12345678");
     hand.press("Continue");
     EXPECT_TRUE(hand.awaits("Check the specified data"));
     EXPECT_EQ(value("rutokenPin"), "12345678");
-    EXPECT_EQ(screens["storagesModel"].property("pin"), "");
+    hand.press(Qt::Key_Escape);
+    hand.press("Yes");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return value("rutokenPin").empty(); }));
 }
 
 TEST_F(Request, LeavesOutKeyUsagesUnlessWanted) {

@@ -300,6 +300,22 @@ TEST_F(Window, AStorageThatTheSearchHidesIsNotTheAnswer) {
               "setKeyStorageInfo(/media/kingston, , 0)\n");
 }
 
+TEST_F(Window, ATokenIsTheAnswerOnceItsPinOpensIt) {
+    settle(screens);
+    screens.executor.ask("getKeyStorageInfo");
+    screentest::Hand hand(screens.window());
+    hand.press("Rutoken 0821");
+    hand.press("Select");
+    hand.type("Enter PIN:", "1234");
+    hand.press("Continue");
+    EXPECT_TRUE(hand.awaits("Wrong PIN"));
+    screens.executor.takeCalls();
+    hand.type("Enter PIN:", "12345678");
+    hand.press("Continue");
+    EXPECT_EQ(screens.executor.awaitCalls("setKeyStorageInfo"),
+              "setKeyStorageInfo(821, 12345678, 7)\n");
+}
+
 TEST_F(Window, TheQuestionForAStorageCanBeRefused) {
     settle(screens);
     screens.executor.ask("getKeyStorageInfo");

@@ -1286,6 +1286,10 @@ To modify the data, click &quot;Back&quot;</source>
         <source>Continue</source>
         <translation>Продолжить</translation>
     </message>
+    <message>
+        <source>Key storage</source>
+        <translation>Хранилище ключей</translation>
+    </message>
 </context>
 <context>
     <name>PopUp</name>
@@ -2382,6 +2386,13 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
     <message>
         <source>Failed to update entropy seed. Application will be closed.</source>
         <translation>Не удалось обновить энтропию. Программа будет закрыта.</translation>
+    </message>
+</context>
+<context>
+    <name>StoragesList</name>
+    <message>
+        <source>Wrong PIN</source>
+        <translation>Неверный PIN-код</translation>
     </message>
 </context>
 <context>

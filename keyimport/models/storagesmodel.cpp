@@ -1,13 +1,9 @@
 #include "keyimport/models/storagesmodel.h"
 
-#include <memory>
-
 #include "core/certs/certprocessor.h"
 #include "core/hub/hui.h"
 #include "core/keys/storagekind.h"
 #include "core/messages/codes.h"
-#include "core/messages/messages.h"
-#include "gui/shared/awaitwork.h"
 #include "gui/shared/realuser.h"
 
 namespace {
@@ -46,21 +42,6 @@ void StoragesModel::show() {
     keyPassword_.wipe();
     keyIndex_ = -1;
     showStorages(std::move(shown));
-}
-
-QString StoragesModel::unlock(int row, const QString& pin) {
-    const StorageInfo* const found = storage(row);
-    if (!found) return qt(kvr::messages::error_string(kvr::result::keyStorageNotFound));
-    const QString problem = awaitUndisturbed([this, place = *found, pin = secret(pin)] {
-        const std::unique_ptr<KeyStorage> opened(
-            KeyStorage::Open(&owner_, place.mountPoint, pin.text(), place.type));
-        if (opened) return QString();
-        return StoragesManager::isPluggedIn(place.type, place.mountPoint)
-                   ? tr("Wrong PIN")
-                   : qt(kvr::messages::error_string(kvr::result::keyStorageNotFound));
-    });
-    if (problem.isEmpty()) setPin(pin);
-    return problem;
 }
 
 int StoragesModel::checkKeyPassword(int row, const QString& password, const QString& certIndex,

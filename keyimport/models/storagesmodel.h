@@ -18,10 +18,6 @@ public:
     bool importedKeys() const { return importedKeys_; }
     void setImportedKeys(bool imported);
 
-    /// Tries a PIN, once, as tokens count the wrong ones. One that opens the storage is the model's
-    /// from then on; otherwise this answers why it doesn't, for the user.
-    Q_INVOKABLE QString unlock(int row, const QString& pin);
-
     /// Whether the password opens the chosen key of a storage, and the key is the certificate's,
     /// whose index is hexadecimal: 0 or a negative code.
     int checkKeyPassword(int row, const QString& password, const QString& certIndex, int options);

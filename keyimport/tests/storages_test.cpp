@@ -95,9 +95,9 @@ TEST_F(StoragesTest, AreOfferedForAChoice) {
     EXPECT_EQ(list_->count(), 2);
 
     const int token = list_->isPinRequired(0) ? 0 : 1;
-    EXPECT_EQ(list_->unlock(token, "4321"), "Wrong PIN");
-    EXPECT_EQ(list_->pin(), "");
-    EXPECT_EQ(list_->unlock(token, pin), "");
+    EXPECT_EQ(list_->tryPin(token, "4321"), "Wrong PIN");
+    EXPECT_EQ(list_->tryPin(token, pin), "");
+    list_->setPin(pin);
     list_->setImportedKeys(false);
     EXPECT_EQ(list_->pin(), pin) << "nothing has changed";
     list_->setImportedKeys(true);

@@ -296,6 +296,10 @@
         <source>Enter PIN</source>
         <translation>Введите PIN-код</translation>
     </message>
+    <message>
+        <source>Key storage</source>
+        <translation>Хранилище ключей</translation>
+    </message>
 </context>
 <context>
     <name>ProgramWindow</name>
@@ -339,7 +343,7 @@
     </message>
 </context>
 <context>
-    <name>StoragesModel</name>
+    <name>StoragesList</name>
     <message>
         <source>Wrong PIN</source>
         <translation>Неверный PIN-код</translation>
@@ -357,10 +361,6 @@
     <message>
         <source>Enter PIN to get access to key storage</source>
         <translation>Введите PIN-код хранилища ключей</translation>
-    </message>
-    <message>
-        <source>Key storage</source>
-        <translation>Хранилище ключей</translation>
     </message>
 </context>
 <context>

@@ -15,7 +15,7 @@ TWPanel {
 
     // Storages are known by their path: the list may change at any time.
     property string storagePath
-    property string pin      // of the storage it was typed for
+    property alias pin: keys.pin  // of the storage it was typed for
     property string pinPath
     property var chosen: null  // the last choice that was made: the storage's path and the key's index
 
@@ -50,7 +50,7 @@ TWPanel {
             if (!keys.read(row)) tellFailure()
         } else if (!pin || !keys.read(row, pin)) {
             pin = pinPath = ""  // tokens count wrong ones
-            pinDialog.open()
+            pinDialog.ask(row)
         }
     }
     function tellFailure() { mainWindow.tell(qsTr("Error"), qsTr("Failed to get list of key containers")) }
@@ -151,11 +151,9 @@ TWPanel {
 
     PinDialog {
         id: pinDialog
-        onAccepted: {
-            if (!keys.read(rowOf(storagePath), passwordValue)) return tellFailure()
-            pin = passwordValue
+        onUnlocked: {
             pinPath = storagePath
-            close()
+            if (!keys.read(storage, pin)) tellFailure()
         }
     }
     CustomPasswordDialog {

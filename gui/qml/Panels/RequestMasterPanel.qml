@@ -23,12 +23,11 @@ Wizard {
                            qsTr("Continue"), unlockStorage)
     }
     function unlockStorage() {
-        if (container.isPinRequired) pinDialog.open()
+        if (container.isPinRequired) pinDialog.ask(container.storage)
         else review()
     }
-    function review() {
-        container.save()
-        storagesModel.pin = ""
+    function review(pin) {
+        container.save(pin)
         check.dataCheckModel = subject.prepareForDataCheck().concat(provider.prepareForDataCheck(),
                                                                     container.prepareForDataCheck())
         goOn()
@@ -119,11 +118,7 @@ Wizard {
 
     PinDialog {
         id: pinDialog
-        onAccepted: {
-            storagesModel.pin = passwordValue
-            close()
-            review()
-        }
+        onUnlocked: review(pin)
     }
     EntropyDialog {
         id: entropyDialog

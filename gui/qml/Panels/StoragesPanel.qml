@@ -21,9 +21,8 @@ TWPanel {
     function choose() {
         var row = table.selectionSource.count ? table.selectionSource.selection()[0] : table.rows.sourceIndex(0).row
         if (row < 0) return
-        if (!storagesModel.isPinRequired(row)) return answer(row, "")
-        pinDialog.row = row
-        pinDialog.open()
+        if (storagesModel.isPinRequired(row)) pinDialog.ask(row)
+        else answer(row, "")
     }
     function refuse() { Executor.setKeyStorageInfo("", "", Executor.KeyStorageRefused) }
     function answer(row, pin) {
@@ -72,14 +71,8 @@ TWPanel {
 
     PinDialog {
         id: pinDialog
-
-        property int row
-
         headerText: qsTr("PIN")
         passwordType: qsTr("Enter PIN:")
-        onAccepted: {
-            answer(row, passwordValue)
-            close()
-        }
+        onUnlocked: panel.answer(storage, pin)  // the dialog has an answer() of its own
     }
 }

@@ -85,6 +85,9 @@ Picker {
 
     UnlockDialog {
         id: unlockDialog
-        onUnlocked: show()
+        onUnlocked: {
+            storagesModel.pin = pin
+            show()
+        }
     }
 }

@@ -46,6 +46,9 @@ Picker {
 
     UnlockDialog {
         id: unlockDialog
-        onUnlocked: take()
+        onUnlocked: {
+            storagesModel.pin = pin
+            take()
+        }
     }
 }

@@ -22,11 +22,7 @@ ListModel {
         storages.forEach(storage => append({ text: storage.text, kstype: storage.kstype }))
     }
     function isPinRequired(row) { return !!storages[row] && storages[row].kstype === StoragesModel.RUTOKEN }
-    function unlock(row, text) {
-        if (text !== "12345678") return qsTranslate("StoragesModel", "Wrong PIN")
-        pin = text
-        return ""
-    }
+    function tryPin(row, text) { return text === "12345678" ? "" : qsTranslate("StoragesList", "Wrong PIN") }
     function get(row, keys) {
         var storage = storages[row]
         if (!storage || keys && storage.kstype === StoragesModel.RUTOKEN && !pin) return {}

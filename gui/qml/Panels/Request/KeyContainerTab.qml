@@ -29,7 +29,7 @@ TWScrollArea {
         name.text = requestModel.kcName
         algorithms.currentIndex = 0
     }
-    function save() {
+    function save(pin) {
         var record = storagesModel.get(storage, false)
         requestModel.kcName = name.text
         requestModel.requestFileName = requestFile
@@ -38,7 +38,7 @@ TWScrollArea {
         requestModel.pemForm = base64.checked
         requestModel.ksType = record.kstype
         requestModel.ksPath = record.mount_point
-        requestModel.rutokenPin = record.pin
+        requestModel.rutokenPin = pin || ""
         requestModel.keyAlgorithm = algorithms.currentIndex === 1 ? RequestModel.GOST_R_3410_2012_512
                                                                   : RequestModel.GOST_R_3410_2012_256
     }
