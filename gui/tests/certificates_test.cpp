@@ -65,10 +65,31 @@ TEST_F(Certificates, ImportNeedsAKeyFromAStorage) {
     hand.choose("Container source", "Storage");
     hand.choose("Storage", "KINGSTON");
     hand.press("petrov");
+    // Whoever has not got the PIN at hand is asked again when he chooses the token again.
+    hand.choose("Storage", "Rutoken 0821");
+    hand.press("Cancel");
+    EXPECT_FALSE(hand.canUse("Import"));
+    hand.choose("Storage", "Rutoken 0821");
+    hand.type("PIN", "12345678");
+    hand.press("Continue");
+    hand.press("romashka");
     hand.press("Import");
-    EXPECT_EQ(
-        calls("userCertsModel"),
-        R"(appendCertWithKeyMatching["/tmp/ivanov.cer","/media/kingston",0,"petrov","",0,4])");
+    EXPECT_EQ(calls("userCertsModel"),
+              R"(appendCertWithKeyMatching["/tmp/ivanov.cer","821",0,"romashka","12345678",7,4])");
+}
+
+TEST_F(Certificates, OfAnImportAreBoundToKeysOnTokens) {
+    screens.executor.results["guessProtocolVersionForKey"] = 4;
+    screens.executor.ask("foundUnboundUserCertificate", {"Ivanov"});
+    hand.choose("Storage", "Rutoken 0821");
+    hand.type("PIN", "12345678");
+    hand.press("Continue");
+    hand.choose("Key container", "director");
+    screens.executor.takeCalls();
+    hand.press("Import");
+    EXPECT_EQ(screens.executor.awaitCalls("onKeyBindingAnswerGiven"),
+              "guessProtocolVersionForKey(821, 7, 12345678, 1)\n"
+              "onKeyBindingAnswerGiven(821, 1, director, 12345678, 7, 4)\n");
 }
 
 TEST_F(Certificates, DistributionPointsAreAddedOnceAndEncoded) {

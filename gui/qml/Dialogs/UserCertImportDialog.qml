@@ -11,12 +11,14 @@ TWPopup {
 
     property string commonName
 
+    function list(pin) { if (!keys.read(storages.currentIndex, pin)) failure.open() }
     function importWithKey() {
         var question = Executor.question
         var storage = storagesModel.get(storages.currentIndex, false)
-        var version = Executor.guessProtocolVersionForKey(storage.mount_point, storage.kstype, "", keyChoice.currentValue)
+        var version = Executor.guessProtocolVersionForKey(storage.mount_point, storage.kstype, keys.pin,
+                                                          keyChoice.currentValue)
         if (Executor.question !== question) return  // that took its time
-        Executor.onKeyBindingAnswerGiven(storage.mount_point, keyChoice.currentValue, keyChoice.currentText, "",
+        Executor.onKeyBindingAnswerGiven(storage.mount_point, keyChoice.currentValue, keyChoice.currentText, keys.pin,
                                          storage.kstype, version)
     }
 
@@ -33,6 +35,7 @@ TWPopup {
         storages.currentIndex = -1
         leaving.close()
         failure.close()
+        pinDialog.close()
     }
 
     KeyList { id: keys }
@@ -56,7 +59,9 @@ TWPopup {
                 placeholderText: qsTr("Select key storage")
                 onChanged: {
                     keyChoice.currentIndex = -1
-                    if (!keys.read(currentIndex)) failure.open()
+                    keys.read(-1)  // a token may stay closed
+                    if (storagesModel.isPinRequired(currentIndex)) pinDialog.ask(currentIndex)
+                    else list()
                 }
             }
         }
@@ -80,6 +85,10 @@ TWPopup {
         }
     }
 
+    PinDialog {
+        id: pinDialog
+        onUnlocked: list(pin)
+    }
     TWPopup {
         id: failure
         headerText: qsTr("Error")

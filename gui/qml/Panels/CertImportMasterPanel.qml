@@ -23,8 +23,9 @@ Wizard {
             var container = key.getSelectedKey()
             close()
             certificateModel.appendCertWithKeyMatching(
-                certificate, storage.mount_point, container.keyIndex, container.keyName, "", storage.kstype,
-                Executor.guessProtocolVersionForKey(storage.mount_point, storage.kstype, "", container.keyIndex))
+                certificate, storage.mount_point, container.keyIndex, container.keyName, container.pin, storage.kstype,
+                Executor.guessProtocolVersionForKey(storage.mount_point, storage.kstype, container.pin,
+                                                    container.keyIndex))
         }
     }
 

@@ -1,7 +1,8 @@
 import QtQuick 2.15
 import twcomponents 2.0
 
-// Chooses a key storage and tells when it is another one, which it isn't just because rows move.
+// Chooses a key storage and tells when it is another one, which it isn't just because rows move, or when
+// the user chooses it once more.
 TWComboBox {
     id: control
 
@@ -28,4 +29,5 @@ TWComboBox {
     textRole: "text"
     currentIndex: -1
     onCurrentIndexChanged: Qt.callLater(follow)
+    onActivated: if (String(storagesModel.getStoragePath(index)) === path) changed()
 }

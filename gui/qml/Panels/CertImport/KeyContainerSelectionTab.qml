@@ -2,6 +2,7 @@ import QtQuick 2.15
 import QtQuick.Layouts 1.15
 import twcomponents 2.0
 import QmlExecutor 1.0
+import "../../Dialogs"
 import "../../Parts"
 
 // Where the private key of the certificate is: in a file, or in a container of a storage.
@@ -17,14 +18,21 @@ TWScrollArea {
     readonly property bool isValid: source === KeyContainerSelectionTab.Storage ? table.selectionSource.count > 0
                                                                                 : keyPath !== ""
 
-    function getSelectedKey() { return Object.assign({}, keys.get(table.selectionSource.selection()[0])) }
+    function getSelectedKey() { return Object.assign({ pin: keys.pin }, keys.get(table.selectionSource.selection()[0])) }
     function clear() {
         file.text = ""
         sources.currentIndex = storages.currentIndex = -1
         table.selectionSource.clear()
     }
+    function list(pin) {
+        if (!keys.read(storage, pin)) mainWindow.tell(qsTr("Error"), qsTr("Failed to get list of key containers"))
+    }
 
     KeyList { id: keys }
+    PinDialog {
+        id: pinDialog
+        onUnlocked: list(pin)
+    }
 
     FormRow {
         text: qsTr("Container source")
@@ -62,8 +70,9 @@ TWScrollArea {
             id: storages
             placeholderText: qsTr("Select key storage")
             onChanged: {
-                if (!keys.read(currentIndex))
-                    mainWindow.tell(qsTr("Error"), qsTr("Failed to get list of key containers"))
+                keys.read(-1)  // a token may stay closed
+                if (storagesModel.isPinRequired(currentIndex)) pinDialog.ask(currentIndex)
+                else list()
             }
         }
     }
