@@ -104,6 +104,7 @@ public:
     virtual int fillImportedProfileParams(ParameterBag& bag, unsigned int wanted) = 0;
     /// The root certificate of the gateway, for a profile with login and password.
     virtual int getRootCertForLogin(ParameterBag& bag) = 0;
+    /// `pin` is the one that the storage has just refused, or empty.
     virtual int askPin(std::string& pin, bool& store, const std::string& storage) = 0;
     virtual int askPassword(std::string& password, const std::string& prompt, bool isNew,
                             bool mayBeEmpty, unsigned int attempts) = 0;
@@ -253,6 +254,8 @@ private:
     int DisconnectHandler(ParameterBag& bag);
     int StatsHandler(ParameterBag& bag);
     bool keepSecrets(const std::string& password, const std::string& pin);
+    int askRightPin(std::string& pin, bool& store, const std::string& storage,
+                    const ProfileKeyParams& key);
     int findServer(const _Account& profile, std::string& server);
     int UpdateParameters(const _session_params& params);
     // events.cpp

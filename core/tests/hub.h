@@ -58,7 +58,7 @@ public:
     }
     int getRootCertForLogin(ParameterBag&) override { return kvr::result::terminatedByUser; }
     int askPin(std::string& pin, bool& store, const std::string& storage) override {
-        return ask(pin, store, "PIN of " + storage);
+        return ask(pin, store, "PIN of " + storage + (pin.empty() ? "" : ", not " + pin));
     }
     int askPassword(std::string& password, const std::string& prompt, bool, bool,
                     unsigned int) override {

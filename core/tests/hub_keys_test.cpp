@@ -374,6 +374,23 @@ TEST_F(StoredPinsTest, AreForgottenWhenTheTokenRefusesThem) {
     EXPECT_TRUE(keepsPinAfter(Command::Connect, {}));  // nobody has refused it
 }
 
+TEST_F(StoredPinsTest, AreAskedForUntilTheTokenOpens) {
+    ServiceSocket service("/tmp/kvrcmdm.soc");
+    hub.initCmdIface();
+    const std::string serial = tokens->add("1234"), pin = "PIN of Esmart [" + serial + "]";
+    addPairTo(serial, "1234");
+    ASSERT_EQ(
+        run(Command::AddProfile, bagOf({{Param::Name, "office"}, {Param::CertIndex, "0000"}})), 0);
+    hub.asked.clear();
+    hub.answer = [&](const std::string& question) {
+        return question == pin ? "4321" : question.starts_with(pin) ? "1234" : opening;
+    };
+    EXPECT_EQ(run(Command::Connect, bagOf({{Param::Name, "office"}})), 0);
+    EXPECT_THAT(hub.asked, ElementsAre("password of Office", pin, pin + ", not 4321"));
+    EXPECT_THAT(service.heard(),
+                ElementsAre(testing::Pair(MessageType::Connect, testing::HasSubstr("key1234"))));
+}
+
 TEST_F(KeysTest, KeysOnTokensKeepTheirPlace) {
     const testbed::Tokens tokens;
     const std::string serial = tokens.add("1234");

@@ -162,7 +162,7 @@ signals:
     // Questions, when their turn has come
     void requireStringValue(QString title, QString prompt, bool hideValue, bool emptyForbiden,
                             QString defaultValue = {});
-    void requirePin(QString keyContainerName);
+    void requirePin(QString storage, bool wasWrong);
     void requireKeyPassword(QString title, QString prompt, bool emptyForbiden,
                             QString keyContainerName, int remainingTriesCount);
     void requireUserPassword(QString title, QString prompt, bool emptyForbiden, QString login,

@@ -63,7 +63,8 @@ int Executor::askUserPasswordQml(std::string& password, bool& store, const QStri
 }
 
 int Executor::askPinQml(std::string& pin, bool& store, const QString& storage) {
-    const auto given = askText(true, [=, this] { emit requirePin(storage); });
+    const bool wasWrong = !pin.empty();
+    const auto given = askText(true, [=, this] { emit requirePin(storage, wasWrong); });
     kvr::wipe(pin);
     if (!given) return kvr::result::terminatedByUser;
     pin = plain(given->value);

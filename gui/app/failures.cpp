@@ -23,7 +23,7 @@ QString failures::reason(int result) {
         case kvr::result::keyStorageNotFound:
         case kvr::result::keyStorageNotOpened:
         case kvr::result::keyNotLoaded:
-            return tr("The key can't be read. Is its token or disk plugged in?");
+            return tr("The key can't be read. Is its token or disk plugged in, and the PIN right?");
         case kvr::result::certificateExpired:
             return tr("Your certificate has expired");
         case kvr::result::certificateRevoked:

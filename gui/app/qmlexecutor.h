@@ -308,7 +308,7 @@ signals:
     // Questions, and what answers them. rejectPasswordDialog() refuses those for a text.
     void getPassword(QString title, QString prompt, bool hide_value, bool empty_forbiden,
                      QString default_value);  // these five: setImportConfigPassword()
-    void getPin(QString key_container_name);
+    void getPin(QString storage, bool wasWrong);
     void getPasswordCustom(QString title, QString prompt, bool empty_forbiden,
                            QString password_type, QString password_owner,
                            int remaining_tries_count);

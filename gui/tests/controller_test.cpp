@@ -141,10 +141,13 @@ TEST_F(ControllerTest, AClosedDialogCountsAsNo) {
         });
     };
     QObject::connect(controller_, &QmlExecutor::showYesNoDlg, close);
-    QObject::connect(controller_, &QmlExecutor::getPin, close);
+    QObject::connect(controller_, &QmlExecutor::getPin, [&](const QString&, bool wasWrong) {
+        EXPECT_TRUE(wasWrong);
+        close();
+    });
     QObject::connect(controller_, &QmlExecutor::showMessage, close);
     EXPECT_EQ(executor->askYesNo("Sure?", false), 0);
-    std::string pin;
+    std::string pin = "4321";
     bool store;
     EXPECT_EQ(executor->askPinQml(pin, store, "token"), kvr::result::terminatedByUser);
     executor->displayMessage("Read this", 4);

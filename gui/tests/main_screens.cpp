@@ -50,7 +50,7 @@ TEST(MainWindow, HasNoFaults) {
     const std::tuple<const char*, const char*, QVariantList> questions[] = {
         {"user-password", "getPasswordCustom", {"Enter password", "", true, "Login", "ivanov", 5}},
         {"wrong-password", "getPasswordCustom", {"Enter password", "", true, "Login", "ivanov", 3}},
-        {"pin", "getPin", {"Rutoken 0821"}},
+        {"pin", "getPin", {"Rutoken 0821", true}},
         {"string", "getPassword", {"Password", "Enter the password of the file", true, true, ""}},
         {"key-password", "getCertificatePassword", {"Enter password", "", true, "", "ivanov", 3}},
         {"one-time-password", "getOneTimePassword", {}},

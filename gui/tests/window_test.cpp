@@ -90,7 +90,7 @@ const Question questions[] = {
      "storePassword = false\nsetImportConfigPassword(secret)\n",
      "rejectPasswordDialog()\n"},
     {"getPin",
-     {"Rutoken"},
+     {"Rutoken", false},
      "1234",
      "storePin = false\nsetImportConfigPassword(1234)\n",
      "rejectPasswordDialog()\n"},
@@ -149,6 +149,24 @@ TEST_F(Window, EveryQuestionGetsOneAnswer) {
         EXPECT_EQ(screens.executor.takeCalls(), "");
         EXPECT_FALSE(QGuiApplication::modalWindow());
     }
+}
+
+TEST_F(Window, OnlyAWrongPinHasToBeTypedAgain) {
+    settle(screens);
+    screentest::Hand hand(screens.window());
+    const auto answer = [&](bool wasWrong) {
+        screens.executor.ask("getPin", {"Rutoken 0821", wasWrong});
+        hand.type("PIN", "1234");
+        if (!wasWrong)  // that box is ticked
+            for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Space}) hand.press(key);
+        EXPECT_EQ(hand.reads("Wrong PIN"), wasWrong);
+        screens.executor.takeCalls();
+        hand.press("OK");
+        EXPECT_THAT(screens.executor.takeCalls(), HasSubstr("storePin = true"));
+        settle(screens);
+    };
+    answer(false);
+    answer(true);
 }
 
 TEST_F(Window, AKeyIsBoundToTheCertificateItWasChosenFor) {

@@ -2051,6 +2051,10 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
 <context>
     <name>Questions</name>
     <message>
+        <source>Wrong PIN</source>
+        <translation>Неверный PIN-код</translation>
+    </message>
+    <message>
         <source>Wrong login or password. Attempts left:</source>
         <translation>Неверный логин или пароль. Осталось попыток:</translation>
     </message>
@@ -2995,8 +2999,8 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
         <translation>Служба VPN не запущена</translation>
     </message>
     <message>
-        <source>The key can&apos;t be read. Is its token or disk plugged in?</source>
-        <translation>Ключ недоступен. Подключён ли токен или диск?</translation>
+        <source>The key can&apos;t be read. Is its token or disk plugged in, and the PIN right?</source>
+        <translation>Ключ недоступен. Подключён ли токен или диск, верен ли PIN-код?</translation>
     </message>
     <message>
         <source>Your certificate has expired</source>

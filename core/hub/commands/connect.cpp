@@ -1,11 +1,13 @@
 // Connecting, disconnecting, and what the service tells of connections.
 #include <algorithm>
 #include <array>
+#include <memory>
 
 #include "common/wipe.h"
 #include "core/config/config.h"
 #include "core/hub/hui.h"
 #include "core/keys/keystorage.h"
+#include "core/keys/storagesmanager.h"
 #include "core/log/log.h"
 #include "core/messages/codes.h"
 #include "core/messages/messages.h"
@@ -58,7 +60,8 @@ int HUI::ConnectHandler(ParameterBag& bag) {
         }
         if (pin.empty() && user.pin.isEmpty() &&
             KeyStorage::needsPin(getKeyStorTypeForProfile(profile))) {
-            const int result = askPin(pin, storePin, getKeyStorNameForProfile(profile));
+            const int result = askRightPin(pin, storePin, getKeyStorNameForProfile(profile),
+                                           getKeyParamsForProfile(profile));
             if (result != 0) return result;
         }
     } else if (user.authType == 1 && needsPassword) {
@@ -91,6 +94,18 @@ int HUI::ConnectHandler(ParameterBag& bag) {
     forgetAnswer();
     if (result == kvr::result::keyStorageNotOpened) forgetRefusedPin(profile, pin);
     return result;
+}
+
+/// Asks until the PIN opens the key's storage: a wrong one would end whatever it is needed for, and
+/// the user would have to begin anew. A storage that is missing is left to what follows.
+int HUI::askRightPin(std::string& pin, bool& store, const std::string& storage,
+                     const ProfileKeyParams& key) {
+    while (true) {
+        if (const int result = askPin(pin, store, storage)) return result;
+        const std::unique_ptr<KeyStorage> opened(
+            KeyStorage::Open(this, key.storagePath, pin, key.storageType));
+        if (opened || !StoragesManager::isPluggedIn(key.storageType, key.storagePath)) return 0;
+    }
 }
 
 /// False when one of them is longer than a password can be.

@@ -94,7 +94,8 @@ int HUI::changeKeyPassword(const ParameterBag& bag, KeyChange& change) {
     change.storePin = bag.isParamExists(Param::StorePin);
     change.storePassword = bag.isParamExists(Param::StorePassword);
     if (KeyStorage::needsPin(type) && !isKnown(bag, Param::Pin, change.knownPin, change.pin))
-        if (const int result = askPin(change.pin, change.storePin, change.storageName))
+        if (const int result =
+                askRightPin(change.pin, change.storePin, change.storageName, change.key))
             return result;
     std::unique_ptr<KeyStorage> storage(KeyStorage::Open(this, path, change.pin, type));
     if (!storage) return kvr::result::keyStorageNotOpened;

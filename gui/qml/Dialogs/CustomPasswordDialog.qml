@@ -18,7 +18,7 @@ TWPopup {
     property string passwordOwner
     property bool confirmationVisible: true
     property bool storePassRowVisible: true
-    readonly property bool storePassword: storePassRowVisible && store.checked
+    property alias storePassword: store.checked
     property alias passwordErrorMessage: password.failure
     property alias tryCount: password.tryCount
 

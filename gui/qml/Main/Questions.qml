@@ -33,7 +33,12 @@ Item {
                 headerText: title, tryCount: remaining_tries_count, keyStorageName: key_container_name,
                 storePassRowVisible: Executor.getShowSaveLabel() })
         }
-        function onGetPin(key_container_name) { mainWindow.ask(pinDialog, null, { passwordOwner: key_container_name }) }
+        function onGetPin(storage, wasWrong) {
+            mainWindow.ask(pinDialog, null, {
+                passwordOwner: storage, passwordErrorMessage: wasWrong ? qsTr("Wrong PIN") : "",
+                tryCount: wasWrong ? -1 : 5,  // only the token knows how many are left
+                storePassword: wasWrong && Executor.storePin })
+        }
         function onGetOneTimePassword() { mainWindow.ask(oneTimePasswordDialog, Executor.reject2Fa) }
         function onOneTimePasswordTimeout() { Executor.rejectPasswordDialog() }
         function onGetAdminCreds(status) {
