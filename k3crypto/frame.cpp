@@ -83,18 +83,28 @@ void crypt(const enc_info& info, const RoundKeys& key, std::uint32_t mode,
 
 using FrameKeys = kvr::Wiped<std::array<RoundKeys, sideBySide>>;
 
-/// Those of the next frames.
-FrameKeys makeKeys(const enc_info& info, std::size_t count) {
+/// By the counters that the frames have already.
+FrameKeys makeKeys(const enc_info& info, std::span<const std::span<std::uint8_t>> frames) {
     std::array<Halves, sideBySide> counters;
-    for (std::size_t i = 0; i < count; ++i)
-        counters[i] = std::bit_cast<Halves>(__builtin_bswap64(info.counter + 1 + i));
+    std::ranges::transform(frames, counters.begin(),
+                           [](auto frame) { return load(&frame[frame.size() - frameOverhead]); });
     crypt(info, info.mix_key, TWC_MODE_ECB, twcGost89EncryptSimple, counters.data(),
-          count * sizeof(Halves));
+          frames.size() * sizeof(Halves));
     FrameKeys keys;
-    for (std::size_t i = 0; i < count; ++i) keys[i] = pick(info.table, counters[i]);
+    for (std::size_t i = 0; i < frames.size(); ++i) keys[i] = pick(info.table, counters[i]);
     crypt(info, unmaskedKey(info), TWC_MODE_ECB, twcGost89DecryptSimple, keys.data(),
-          count * sizeof(RoundKeys));
+          frames.size() * sizeof(RoundKeys));
     return keys;
+}
+
+/// Side by side they take three times as long as the longest alone.
+bool gainSideBySide(std::span<const std::span<std::uint8_t>> frames) {
+    std::size_t longest = 0, all = 0;
+    for (const auto frame : frames) {
+        longest = std::max(longest, frame.size());
+        all += frame.size();
+    }
+    return twc::processor::hasAvx2() && all >= 3 * longest;
 }
 
 /// Payload and counter: a last block that is not whole is filled up with zeros.
@@ -124,6 +134,47 @@ void markReceived(enc_info& info, std::uint64_t counter) {
         info.counter = counter;
     }
     info.received.set(info.counter - counter);
+}
+
+std::uint64_t counterOf(std::span<const std::uint8_t> frame) {
+    return loadCounter(&frame[frame.size() - frameOverhead]);
+}
+
+/// Whether it may be one that is missing, as far as that can be told before it is decrypted.
+bool mayPass(const enc_info& info, std::span<const std::uint8_t> frame) {
+    if (frame.size() <= frameOverhead) {
+        Log::err("decryption error - invalid packet size\n");
+        return false;
+    }
+    const std::uint64_t counter = counterOf(frame);
+    if (isExpected(info, counter)) return true;
+    Log::err("decryption error - counter does not match (received %lli,expected %lli)\n",
+             static_cast<long long>(counter), static_cast<long long>(info.counter + 1));
+    return false;
+}
+
+void decryptPayload(const enc_info& info, const RoundKeys& key, std::span<std::uint8_t> frame) {
+    crypt(info, key, TWC_MODE_CFB, twcGost89DecryptSimple, frame.data(),
+          frame.size() - frameOverhead);
+}
+
+/// Whether the MAC is the right one.
+bool decryptAlone(const enc_info& info, std::span<std::uint8_t> frame) {
+    const std::size_t end = frame.size() - sizeof(Halves);
+    const FrameKey key = makeKey(info, counterOf(frame));
+    decryptPayload(info, key, frame);
+    return !std::bit_cast<std::uint64_t>(frameMac(info, key, frame.data(), end, {}) ^
+                                         load(&frame[end]));
+}
+
+/// The length of the payload, or 0.
+std::size_t accept(enc_info& info, std::span<const std::uint8_t> frame, bool rightMac) {
+    if (!rightMac) {
+        Log::err("decryption error - imit does not match \n");
+        return 0;
+    }
+    markReceived(info, counterOf(frame));
+    return frame.size() - frameOverhead;
 }
 
 }  // namespace
@@ -169,46 +220,40 @@ void EncryptFrames(enc_info& info, std::span<const std::span<std::uint8_t>> fram
     while (!frames.empty()) {
         const auto next = frames.first(std::min(frames.size(), sideBySide));
         frames = frames.subspan(next.size());
-        std::size_t longest = 0, all = 0;
-        for (const auto frame : next) {
-            KVR_REQUIRE(frame.size() >= frameOverhead);
-            longest = std::max(longest, frame.size());
-            all += frame.size();
-        }
-        // Side by side they take three times as long as the longest alone.
-        if (!twc::processor::hasAvx2() || all < 3 * longest) {
+        if (!gainSideBySide(next)) {
             for (const auto frame : next) EncryptFrame(info, frame);
             continue;
         }
-        const FrameKeys keys = makeKeys(info, next.size());
-        for (const auto frame : next)
-            storeCounter(frame.data() + frame.size() - frameOverhead, ++info.counter);
-        encryptSideBySide(info, next, keys.data());
+        for (const auto frame : next) {
+            KVR_REQUIRE(frame.size() >= frameOverhead);
+            storeCounter(&frame[frame.size() - frameOverhead], ++info.counter);
+        }
+        encryptSideBySide(info, next, makeKeys(info, next).data());
     }
 }
 
 std::size_t DecryptFrame(enc_info& info, std::span<std::uint8_t> frame) {
-    if (frame.size() <= frameOverhead) {
-        Log::err("decryption error - invalid packet size\n");
-        return 0;
-    }
-    const std::size_t length = frame.size() - frameOverhead;
-    const std::uint64_t counter = loadCounter(&frame[length]);
-    if (!isExpected(info, counter)) {
-        Log::err("decryption error - counter does not match (received %lli,expected %lli)\n",
-                 static_cast<long long>(counter), static_cast<long long>(info.counter + 1));
-        return 0;
-    }
+    return mayPass(info, frame) ? accept(info, frame, decryptAlone(info, frame)) : 0;
+}
 
-    const FrameKey key = makeKey(info, counter);
-    crypt(info, key, TWC_MODE_CFB, twcGost89DecryptSimple, frame.data(), length);
-    const Halves mac = frameMac(info, key, frame.data(), length + sizeof counter, {});
-    if (std::bit_cast<std::uint64_t>(mac ^ load(&frame[length + sizeof counter]))) {
-        Log::err("decryption error - imit does not match \n");
-        return 0;
+void DecryptFrames(enc_info& info, std::vector<std::span<std::uint8_t>>& frames) {
+    std::erase_if(frames, [&](auto frame) { return !mayPass(info, frame); });
+    for (std::span rest(frames); !rest.empty();) {
+        const auto next = rest.first(std::min(rest.size(), sideBySide));
+        rest = rest.subspan(next.size());
+        std::bitset<sideBySide> right;
+        if (gainSideBySide(next)) {
+            const FrameKeys keys = makeKeys(info, next);
+            for (std::size_t i = 0; i < next.size(); ++i) decryptPayload(info, keys[i], next[i]);
+            right = checkSideBySide(info, next, keys.data());
+        } else {
+            for (std::size_t i = 0; i < next.size(); ++i) right[i] = decryptAlone(info, next[i]);
+        }
+        // One may be there twice.
+        for (std::size_t i = 0; i < next.size(); ++i)
+            next[i] = next[i].first(mayPass(info, next[i]) ? accept(info, next[i], right[i]) : 0);
     }
-    markReceived(info, counter);
-    return length;
+    std::erase_if(frames, [](auto frame) { return frame.empty(); });
 }
 
 }  // namespace CRYPTO

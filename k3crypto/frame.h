@@ -9,6 +9,7 @@
 #include <bitset>
 #include <cstdint>
 #include <span>
+#include <vector>
 
 #include "common/wipe.h"
 #include "gostcrypt/crypto/cipher/gost89_rounds.h"
@@ -51,5 +52,8 @@ void EncryptFrames(enc_info& info, std::span<const std::span<std::uint8_t>> fram
 /// Decrypts in place. The length of the payload, or 0 for a refused frame, whose bytes are useless
 /// then. Frames may arrive late, up to 1023 behind the newest, but each only once.
 std::size_t DecryptFrame(enc_info& info, std::span<std::uint8_t> frame);
+
+/// The same for several, in their order. Leaves the payloads of those that pass.
+void DecryptFrames(enc_info& info, std::vector<std::span<std::uint8_t>>& frames);
 
 }  // namespace CRYPTO

@@ -29,18 +29,32 @@ struct Rest {
         std::memcpy(&block, at, sizeof block);
         return length < sizeof block ? block & ((std::uint64_t{1} << 8 * length) - 1) : block;
     }
+    /// True when it was the last one.
+    bool skipBlock() {
+        if (length == 0) return false;
+        const std::size_t done = std::min(length, sizeof(std::uint64_t));
+        at += done;
+        length -= done;
+        return length == 0;
+    }
     void finishBlock(std::uint64_t encrypted, std::uint64_t mac) {
-        if (length == 0) return;
         if (length >= sizeof encrypted + counterLength)
             std::memcpy(at, &encrypted, sizeof encrypted);
         else if (length > counterLength)
             std::memcpy(at, &encrypted, length - counterLength);
-        const std::size_t done = std::min(length, sizeof encrypted);
-        at += done;
-        length -= done;
-        if (length == 0) std::memcpy(at, &mac, sizeof mac);
+        if (skipBlock()) std::memcpy(at, &mac, sizeof mac);
     }
 };
+
+using Rests = std::array<Rest, sideBySide>;
+
+Rests wholeFrames(std::span<const std::span<std::uint8_t>> frames) {
+    Rests rests;
+    std::ranges::transform(frames, rests.begin(), [](auto frame) {
+        return Rest{frame.data(), frame.size() - macLength};
+    });
+    return rests;
+}
 
 /// The same blocks in both halves of the registers.
 AVX2 inline Planes load(const Blocks& blocks) {
@@ -80,12 +94,8 @@ AVX2 void spread(std::span<const RoundKeys> keys, KeyPlanes& planes) {
 
 AVX2 void encryptSideBySide(const enc_info& info, std::span<const std::span<std::uint8_t>> frames,
                             const RoundKeys* keys) {
-    std::array<Rest, sideBySide> rests;
-    std::size_t longest = 0;
-    for (std::size_t i = 0; i < frames.size(); ++i) {
-        rests[i] = {frames[i].data(), frames[i].size() - macLength};
-        longest = std::max(longest, rests[i].length);
-    }
+    Rests rests = wholeFrames(frames);
+    const std::size_t longest = std::ranges::max(rests, {}, &Rest::length).length;
     const Substitution s = substitution(info.sbox);
     kvr::Wiped<KeyPlanes> roundKeys;
     spread({keys, frames.size()}, roundKeys);
@@ -112,6 +122,32 @@ AVX2 void encryptSideBySide(const enc_info& info, std::span<const std::span<std:
         store(state, encrypted, macs);
         for (std::size_t i = 0; i < frames.size(); ++i) rests[i].finishBlock(encrypted[i], macs[i]);
     }
+}
+
+AVX2 std::bitset<sideBySide> checkSideBySide(const enc_info& info,
+                                             std::span<const std::span<std::uint8_t>> frames,
+                                             const RoundKeys* keys) {
+    Rests rests = wholeFrames(frames);
+    const std::size_t longest = std::ranges::max(rests, {}, &Rest::length).length;
+    const Substitution s = substitution(info.sbox);
+    kvr::Wiped<KeyPlanes> roundKeys;
+    spread({keys, frames.size()}, roundKeys);
+
+    kvr::Wiped<Blocks> plain;
+    Blocks macs;
+    Planes state{};
+    std::bitset<sideBySide> right;
+    for (std::size_t at = 0; at < longest; at += sizeof(std::uint64_t)) {
+        std::ranges::transform(rests, plain.begin(), &Rest::nextBlock);
+        const Planes next = load(plain);
+#pragma GCC unroll 8
+        for (int i = 0; i < 8; ++i) state.byte[i] ^= next.byte[i];
+        sixteenRounds(s, roundKeys, 0, 3, state);
+        store(state, macs, macs);
+        for (std::size_t i = 0; i < frames.size(); ++i)
+            if (rests[i].skipBlock()) right[i] = std::memcmp(rests[i].at, &macs[i], macLength) == 0;
+    }
+    return right;
 }
 
 }  // namespace CRYPTO

@@ -43,3 +43,12 @@ void Session::encryptFrames(std::span<const std::span<std::uint8_t>> frames) {
 void K3Proto::encryptFrames(Session& session, std::span<const std::span<std::uint8_t>> frames) {
     static_cast<::Session&>(session).encryptFrames(frames);
 }
+
+void Session::decryptFrames(std::vector<std::span<std::uint8_t>>& frames) {
+    KVR_REQUIRE(ready_, "the session has no keys");
+    CRYPTO::DecryptFrames(received_, frames);
+}
+
+void K3Proto::decryptFrames(Session& session, std::vector<std::span<std::uint8_t>>& frames) {
+    static_cast<::Session&>(session).decryptFrames(frames);
+}

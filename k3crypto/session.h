@@ -12,6 +12,7 @@ public:
     bool encryptFrame(std::string& frame) override;
     bool decryptFrame(std::string& frame) override;
     void encryptFrames(std::span<const std::span<std::uint8_t>> frames);
+    void decryptFrames(std::vector<std::span<std::uint8_t>>& frames);
 
 private:
     const CryptoAuth& auth_;

@@ -57,6 +57,19 @@ Call receive(std::size_t size) {
     };
 }
 
+Call receiveMany(std::size_t size) {
+    std::vector<Buffer> frames(atOnce, Buffer(size + CRYPTO::frameOverhead));
+    for (const auto sender = direction(); Buffer & frame : frames)
+        CRYPTO::EncryptFrame(*sender, frame);
+    return [info = direction(), frames, copies = frames]() mutable {
+        copies = frames;
+        info->received.reset();
+        std::vector<std::span<std::uint8_t>> received(copies.begin(), copies.end());
+        CRYPTO::DecryptFrames(*info, received);
+        must(received.size() == atOnce);
+    };
+}
+
 // The peers keep one prepared key, without the work of a new one for each frame.
 
 Call engine(std::size_t size, bool encrypt) {
@@ -124,5 +137,7 @@ int main() {
         print({"sent", size, send(size), engine(size, true), gcrypt(size, true)});
         print({"16 at once", size, sendMany(size), engine(size, true), gcrypt(size, true)}, atOnce);
         print({"received", size, receive(size), engine(size, false), gcrypt(size, false)});
+        print({"16 at once", size, receiveMany(size), engine(size, false), gcrypt(size, false)},
+              atOnce);
     }
 }

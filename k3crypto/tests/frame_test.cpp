@@ -1,6 +1,7 @@
 #include "k3crypto/frame.h"
 
 #include <numeric>
+#include <random>
 
 #include "common/hex.h"
 #include "k3crypto/tests/started.h"
@@ -83,6 +84,46 @@ TEST_F(FrameTest, SeveralAtOnceAreTheSameFrames) {
                       std::vector<std::span<std::uint8_t>>(together.begin(), together.end()));
         EXPECT_EQ(together, alone);
     }
+}
+
+TEST_F(FrameTest, SeveralAtOncePassLikeOneByOne) {
+    enc_info together;
+    EXPECT_TRUE(InitEncryptKey(together, counting<32>(0).data(), counting<32>(0x33).data(),
+                               counting<8>(0x40).data(), sbox.data()));
+    std::mt19937 random(1);
+    const auto below = [&](std::size_t limit) { return random() % limit; };
+    std::vector<std::vector<unsigned char>> sent;
+    std::size_t passed = 0, refused = 0;
+    for (int batch = 0; batch < 2000; ++batch) {
+        const std::size_t longest = below(2) ? 1400 : 20;
+        std::vector<std::vector<unsigned char>> frames(below(40));
+        for (auto& frame : frames) {
+            if (below(100) == 0) sender.counter += below(1500);
+            sent.push_back(send(std::vector<unsigned char>(below(longest), 7)));
+            // Some come late or twice, are damaged or cut.
+            const std::size_t behind = below(5) ? 0 : below(below(2) ? 5 : 1500);
+            frame = sent[sent.size() - 1 - std::min(behind, sent.size() - 1)];
+            if (below(10) == 0) frame[below(frame.size())] ^= 1 << below(8);
+            if (below(50) == 0) frame.resize(below(frame.size()));
+        }
+        auto copies = frames;
+        std::vector<std::span<std::uint8_t>> payloads(copies.begin(), copies.end());
+        DecryptFrames(together, payloads);
+        std::size_t next = 0;
+        for (auto& frame : frames) {
+            frame.resize(DecryptFrame(receiver, frame));
+            if (frame.empty()) continue;
+            ASSERT_LT(next, payloads.size());
+            ASSERT_TRUE(std::ranges::equal(payloads[next++], frame));
+        }
+        ASSERT_EQ(next, payloads.size());
+        ASSERT_EQ(together.counter, receiver.counter);
+        ASSERT_EQ(together.received, receiver.received);
+        passed += next;
+        refused += frames.size() - next;
+    }
+    EXPECT_GT(passed, 20'000);
+    EXPECT_GT(refused, 4'000);
 }
 
 TEST_F(FrameTest, AChangedFrameIsRefusedAndCountsForNothing) {
