@@ -113,11 +113,6 @@ void Attempt::receive() {
     fail(errno == ECONNREFUSED ? Error::PortUnreach : Error::InternalNonfatalError);
 }
 
-void Attempt::onNewData(const char* data, std::size_t length) {
-    if (givenUp()) node_.disconnect();
-    node_.receive({data, length});
-}
-
 void Attempt::send() {
     if (retry_.isRunning() || !sendWaiting()) return;
     frames_ = shared_.outbox.take();

@@ -85,7 +85,7 @@ private:
     void fail(Error error);
 
     void onConnectionError(Error error) override { onDisconnecting(error); }
-    void onNewData(const char* data, std::size_t length) override;
+    void onNewData(std::span<const std::span<char>> frames) override { node_.receive(frames); }
     bool givenUp() const override { return shared_.leaves; }
 
     void onConnecting(ConnectingStage stage) override;

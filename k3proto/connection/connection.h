@@ -16,8 +16,8 @@ class ConnectionObserver {
 public:
     /// Why createSocket, bind or connect failed, once. An attempt given up has no error.
     virtual void onConnectionError(Error error) = 0;
-    /// One PPP frame, which lives as long as the call.
-    virtual void onNewData(const char* data, std::size_t length) = 0;
+    /// PPP frames that came together. They live as long as the call, which may change them.
+    virtual void onNewData(std::span<const std::span<char>> frames) = 0;
     /// Whether the attempt has been given up: waiting ends soon after.
     virtual bool givenUp() const = 0;
 

@@ -1,25 +1,31 @@
 #include "k3proto/connection/records.h"
 
 #include <cstring>
+#include <utility>
 
 namespace K3Proto {
 
 bool RecordReader::received(std::size_t length,
-                            const std::function<void(std::string_view)>& deliver) {
+                            const std::function<void(std::span<const std::span<char>>)>& deliver) {
     length_ += length;
-    std::string_view rest(buffer_.get(), length_);
+    std::span rest(buffer_.get(), length_);
+    std::array<std::span<char>, atOnce> frames;
+    std::size_t count = 0;
+    bool valid = true;
     while (rest.size() >= sizeof(RecordHeader)) {
         // Gateways may write anything into the second byte.
         const auto byte = [&](int index) { return static_cast<std::uint8_t>(rest[index]); };
         const std::size_t frame = byte(2) | byte(3) << 8;
-        if (byte(0) != recordHeader(0)[0] || frame == 0) return false;
-        if (rest.size() < sizeof(RecordHeader) + frame) break;
-        deliver(rest.substr(sizeof(RecordHeader), frame));
-        rest.remove_prefix(sizeof(RecordHeader) + frame);
+        valid = byte(0) == recordHeader(0)[0] && frame > 0;
+        if (!valid || rest.size() < sizeof(RecordHeader) + frame) break;
+        frames[count++] = rest.subspan(sizeof(RecordHeader), frame);
+        rest = rest.subspan(sizeof(RecordHeader) + frame);
+        if (count == atOnce) deliver({frames.data(), std::exchange(count, 0)});
     }
+    if (count > 0) deliver({frames.data(), count});
     std::memmove(buffer_.get(), rest.data(), rest.size());
     length_ = rest.size();
-    return true;
+    return valid;
 }
 
 }  // namespace K3Proto

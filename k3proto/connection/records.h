@@ -7,7 +7,6 @@
 #include <functional>
 #include <memory>
 #include <span>
-#include <string_view>
 
 namespace K3Proto {
 
@@ -23,12 +22,15 @@ public:
     /// Where the next bytes go. Never empty.
     std::span<char> room() { return {buffer_.get() + length_, capacity - length_}; }
 
-    /// So many bytes are there now. Hands out the frames that are complete. False: the stream is
-    /// not made of records.
-    bool received(std::size_t length, const std::function<void(std::string_view)>& deliver);
+    /// So many bytes are there now. Hands out the frames that are complete, some at a time. False:
+    /// the stream is not made of records.
+    bool received(std::size_t length,
+                  const std::function<void(std::span<const std::span<char>>)>& deliver);
 
 private:
     static constexpr std::size_t capacity = 1 << 18;
+    // As many as are decrypted side by side. With more, the first would only wait for the others.
+    static constexpr std::size_t atOnce = 16;
 
     const std::unique_ptr<char[]> buffer_ = std::make_unique_for_overwrite<char[]>(capacity);
     std::size_t length_ = 0;

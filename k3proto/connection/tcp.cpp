@@ -29,9 +29,7 @@ long TcpConnection::readData() {
     const auto room = records_.room();
     const long length = recv(socket_, room.data(), room.size(), 0);
     if (length <= 0) return length;
-    if (records_.received(length, [this](std::string_view frame) {
-            observer_.onNewData(frame.data(), frame.size());
-        }))
+    if (records_.received(length, [this](auto frames) { observer_.onNewData(frames); }))
         return length;
     errno = EPROTO;
     return -1;

@@ -44,13 +44,18 @@ long UdpConnection::readData() {
     }
     const int count = recvmmsg(socket_, messages, most, 0, nullptr);
     if (count < 0) return -1;
+    std::span<char> frames[most];
+    std::size_t filled = 0;
     long length = 0;
     for (int i = 0; i < count; ++i) {
         if (messages[i].msg_len > 0)
-            observer_.onNewData(&buffer_[i * longest], messages[i].msg_len);
+            frames[filled++] = {&buffer_[i * longest], messages[i].msg_len};
         length += messages[i].msg_len;
     }
-    if (length > 0) return length;
+    if (filled > 0) {
+        observer_.onNewData({frames, filled});
+        return length;
+    }
     errno = EAGAIN;  // an empty datagram ends nothing
     return -1;
 }

@@ -1,7 +1,11 @@
 #include "k3proto/ppp/node.h"
 
+#include <algorithm>
 #include <utility>
+#include <vector>
 
+#include "common/wipe.h"
+#include "k3crypto/frames.h"
 #include "k3crypto/log.h"
 
 namespace PPP {
@@ -11,6 +15,11 @@ using K3Proto::ConnectingStage;
 using K3Proto::Error;
 
 constexpr std::size_t shortestEncrypted = 16;
+
+template <class Byte>
+std::string_view textOf(std::span<Byte> bytes) {
+    return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}
 
 /// Empty for 0, which is none.
 std::string toText(std::uint32_t address) {
@@ -80,31 +89,45 @@ void PppNode::disconnect(Error reason) {
 }
 
 void PppNode::receive(std::string_view bytes) {
-    if (line_)
-        line_->add(bytes, [this](std::string_view frame) { receiveFrame(frame, false); });
-    else
-        receiveRecord(bytes);
+    line_->add(bytes, [this](std::string_view frame) { receiveFrame(frame, false); });
 }
 
-void PppNode::receiveRecord(std::string_view bytes) {
-    if (bytes.empty()) return;
-    const char kind = bytes[0];
-    bytes.remove_prefix(1);
-    if (kind == plainFrame) return receiveFrame(bytes, false);
-    if (kind != encryptedFrame) return;
+void PppNode::receive(std::span<const std::span<char>> records) {
+    while (!records.empty()) {
+        // A plain one may bring the keys for those behind it.
+        const auto plain = std::ranges::find_if_not(records, [](std::span<char> record) {
+            return textOf(record).starts_with(encryptedFrame);
+        });
+        if (plain != records.begin()) receiveEncrypted({records.begin(), plain});
+        if (plain == records.end()) return;
+        if (const auto record = textOf(*plain); record.starts_with(plainFrame))
+            receiveFrame(record.substr(1), false);
+        records = {plain + 1, records.end()};
+    }
+}
+
+void PppNode::receiveEncrypted(std::span<const std::span<char>> records) {
     if (!session_) {
         // The gateway still holds the session of the connection before.
         Log::inf("Too fast reconnection. Try again");
         observer_.onDisconnecting(Error::DisconnectedByServer);
         return disconnect();
     }
-    if (bytes.size() < shortestEncrypted) return;
-    decrypted_ = bytes;
-    if (!session_->decryptFrame(decrypted_)) return Log::err("error decrypting packet");
-    receiveFrame(decrypted_, true);
+    std::vector<std::span<std::uint8_t>> frames;
+    frames.reserve(records.size());
+    for (const auto record : records)
+        if (record.size() > shortestEncrypted)
+            frames.emplace_back(reinterpret_cast<std::uint8_t*>(record.data()) + 1,
+                                record.size() - 1);
+    const std::size_t all = frames.size();
+    K3Proto::decryptFrames(*session_, frames);
+    for (std::size_t i = frames.size(); i < all; ++i) Log::err("error decrypting packet");
+    for (const auto frame : frames) receiveFrame(textOf(frame), true);
+    for (const auto record : records) kvr::wipe(record.data(), record.size());
 }
 
 void PppNode::receiveFrame(std::string_view bytes, bool encrypted) {
+    if (observer_.givenUp()) disconnect();
     const auto frame = unpackFrame(bytes);
     if (!frame || phase_ == Phase::dead || phase_ == Phase::over) return;
     // A line can't encrypt anything. Elsewhere the network takes nothing that a stranger may have

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 
 #include "k3proto/ppp/eap.h"
 #include "k3proto/ppp/ipcp.h"
@@ -57,13 +58,15 @@ public:
     /// It ends because chance left no keys for its frames.
     bool lacksKeys() const { return eap_ && eap_->lacksKeys(); }
 
-    /// A record or datagram, or any part of a line.
+    /// Records or datagrams that came together. What gets decrypted in them is wiped afterwards.
+    void receive(std::span<const std::span<char>> records);
+    /// Any part of a line.
     void receive(std::string_view bytes);
 
 private:
     enum class Phase { dead, establish, authenticate, network, terminate, over };
 
-    void receiveRecord(std::string_view bytes);
+    void receiveEncrypted(std::span<const std::span<char>> records);
     void receiveFrame(std::string_view bytes, bool encrypted);
     void startNetwork();
     void sendLogin(Proto proto, std::string_view packet);
@@ -101,7 +104,6 @@ private:
 
     std::optional<LineReader> line_;  // nothing: records come
     std::shared_ptr<K3Proto::Session> session_;
-    std::string decrypted_;
 };
 
 }  // namespace PPP

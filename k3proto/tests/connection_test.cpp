@@ -56,8 +56,8 @@ struct Attempt : ConnectionObserver {
         : connection(Connection::create(*this, params, {patience, patience})) {}
 
     void onConnectionError(Error error) override { errors.push_back(error); }
-    void onNewData(const char* data, std::size_t length) override {
-        frames.emplace_back(data, length);
+    void onNewData(std::span<const std::span<char>> together) override {
+        for (const auto frame : together) frames.emplace_back(frame.begin(), frame.end());
     }
     bool givenUp() const override { return stop; }
 

@@ -14,6 +14,7 @@ using k3gateway::Stage;
 using k3gateway::stageNames;
 using K3Proto::ConnectingStage;
 using K3Proto::Error;
+using testing::Each;
 using testing::ElementsAre;
 
 namespace {
@@ -68,15 +69,29 @@ protected:
     }
 
     bool exchange() {
+        const bool sent = send();
+        const auto answers = takeAnswers();
+        receive(answers);
+        return sent || !answers.empty();
+    }
+    bool send() {
         const auto frames = outbox.take();
         for (const auto& frame : frames) {
             if (!gateway) gateway.emplace(1, options, true, clock.now);
             gateway->receive(frame, clock.now);
         }
-        if (!gateway) return !frames.empty();
-        const auto answers = gateway->take();
-        for (const auto& answer : answers) node->receive(answer.bytes);
-        return !frames.empty() || !answers.empty();
+        return !frames.empty();
+    }
+    std::vector<std::string> takeAnswers() {
+        std::vector<std::string> answers;
+        if (gateway)
+            for (auto& answer : gateway->take()) answers.push_back(std::move(answer.bytes));
+        return answers;
+    }
+    /// Together. Answers what is left of them.
+    std::vector<std::string> receive(std::vector<std::string> records) {
+        node->receive(std::vector<std::span<char>>(records.begin(), records.end()));
+        return records;
     }
 
     void onConnecting(ConnectingStage stage) override { reached = stage; }
@@ -128,12 +143,9 @@ TEST_F(NodeTest, CarriesPackets) {
     // Strangers can send what they like.
     std::string frame(1, plainFrame);
     pack({Proto::ip, "a packet"}, frame);
-    node->receive(frame);
+    receive({frame});
     frame[0] = encryptedFrame;
-    node->receive(frame + std::string(16, 'x'));
-    node->receive("\1short");
-    node->receive("\2");
-    node->receive("");
+    receive({frame + std::string(16, 'x'), "\1short", "\2", ""});
     EXPECT_EQ(packets.size(), 1u);
 
     run(10min);  // with echoes from both sides
@@ -142,6 +154,36 @@ TEST_F(NodeTest, CarriesPackets) {
     EXPECT_FALSE(outbox.sendPacket(ping("\x0a\x08\0\x01"s)));
     EXPECT_EQ(run(1min), 0ms);
     EXPECT_TRUE(node->isOver());
+}
+
+TEST_F(NodeTest, TakesWhatComesTogetherInItsOrder) {
+    // The login's end comes with the first frame that needs its keys.
+    connect();
+    std::vector<std::string> records;
+    for (const auto success = "\0\xff\3\xc2\x27\3"s;
+         records.empty() || !records[0].starts_with(success);) {
+        receive(records);
+        send();
+        records = takeAnswers();
+    }
+    gateway->receive("\1 whose content got lost", clock.now);
+    for (const auto& record : takeAnswers()) records.push_back(record);
+    EXPECT_EQ(records.size(), 2u);
+    receive(records);
+    run(0ms);
+    EXPECT_TRUE(connected && !error);
+
+    // The end comes between two packets.
+    outbox.sendPacket(ping("\x0a\x08\0\x01"s));
+    send();
+    gateway->dismiss();
+    outbox.sendPacket(ping("\x0a\x08\0\x01"s));
+    send();
+    records = takeAnswers();
+    EXPECT_EQ(records.size(), 3u);
+    EXPECT_THAT(receive(records), Each(Each('\0'))) << "packets stay in memory";
+    EXPECT_EQ(packets.size(), 1u);
+    EXPECT_EQ(error, Error::DisconnectedByServer);
 }
 
 TEST_F(NodeTest, SurvivesABadNetwork) {
@@ -209,7 +251,7 @@ TEST_F(NodeTest, StartsAnewWithAGatewayThatDoes) {
     run(0ms);
     std::string frame(1, plainFrame);
     pack({Proto::lcp, pack(Packet{configureRequest, 99, ""})}, frame);
-    node->receive(frame);
+    receive({frame});
     run(1min);
     EXPECT_TRUE(node->isOver());
     EXPECT_EQ(error, Error::DisconnectedByServer);  // after which clients try again
@@ -220,7 +262,7 @@ TEST_F(NodeTest, KeepsNoEndlessAnswers) {
     run(0ms);
     std::string frame(1, plainFrame);
     pack({Proto::lcp, pack(Packet{echoRequest, 1, "1234"})}, frame);
-    for (int i = 0; i < 10'000; ++i) node->receive(frame);
+    for (int i = 0; i < 10'000; ++i) receive({frame});
     const auto frames = outbox.take();
     EXPECT_GT(frames.size(), 1'000u);
     EXPECT_LT(frames.size(), 5'000u);
