@@ -17,6 +17,8 @@ using namespace std::chrono_literals;
 constexpr int maxSilences = 7;
 // Until the system may have memory again.
 constexpr auto retryAfter = 10ms;
+// Until the gateway has answered the good-bye of a client without keys, who can't read that.
+constexpr auto farewell = 1s;
 // While packets stream, they gather for so long: that saves more time than it takes.
 constexpr std::chrono::nanoseconds gatherFor = 50us;
 
@@ -32,6 +34,7 @@ Attempt::Attempt(const Settings& settings, const Owner& owner, Shared& shared,
             {settings.clientId, owner.credentials, settings.clientCert, settings.caChain,
              settings.crls, settings.params.protoVersion}),
       retry_(timers_, [] {}),
+      farewell_(timers_, [this] { failed_ = true; }),
       silence_(timers_, [this] { checkSilence(); }),
       inactivity_(timers_, [this] { checkInactivity(); }) {
     shared.traffic.reset();
@@ -200,6 +203,7 @@ void Attempt::onDisconnecting(Error error) {
     Log::inf("ClientImpl::onDisconnecting(%u), reason = %s", static_cast<unsigned>(error),
              enumToString(error));
     if (error_ == Error::UnknownError) error_ = error;
+    if (node_.lacksKeys()) farewell_.start(farewell);
 }
 
 void Attempt::onNotify(Error error) {

@@ -109,7 +109,7 @@ private:
     std::span<const std::string> frames_;  // of the outbox, to be sent
     bool blocked_ = false;                 // until the socket takes more
     bool gathers_ = false;                 // more may follow at once
-    PPP::Timer retry_;
+    PPP::Timer retry_, farewell_;
 
     PPP::Timers::Clock::time_point lastFrame_{};  // in either direction
     PPP::Timers::Clock::time_point lastPacket_{};

@@ -120,6 +120,20 @@ TEST_F(ClientTest, TriesAgainWhenChanceLeavesNoKeys) {
     }
 }
 
+TEST_F(ClientTest, WaitsForNoGoodByeThatItCannotRead) {
+    // Over UDP, where no closed connection takes its place. The next attempt has the same port.
+    const auto peer = gateway({"--keyless", "1"});
+    Settings wanted = settings(peer.port(), Transport::Udp);
+    wanted.params.localPort = 10'000 + getpid() % 20'000;  // the system hands out higher ones
+    ClientImpl tunnel(user, monitor, nullptr);
+    const auto start = std::chrono::steady_clock::now();
+    tunnel.connect(wanted);
+    monitor.waitFor(connects.back());
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);
+    tunnel.disconnect();
+    monitor.story();
+}
+
 TEST_F(ClientTest, WaitsForANetwork) {
     const auto peer = gateway();
     ClientImpl tunnel(user, monitor, nullptr, 0, quick);

@@ -32,13 +32,13 @@ constexpr std::chrono::milliseconds repeatAfter = 1s, heldFor = 100ms;
 
 Session::Session(int number, const Options& options, bool repeats, Clock::time_point now)
     : number_(number), options_(options), repeats_(repeats), now_(now) {
-    options_.keyless = number <= options.keylessClients;
     begin();
 }
 
 void Session::begin() {
     eap_.reset();
     ciphers_.reset();
+    options_.keyless = number_ <= options_.keylessClients--;  // starting again counts as well
     ended_ = agreed_ = clientAgreed_ = false;
     nextEcho_ = Clock::time_point::max();
     if (enter(Stage::lcp))
