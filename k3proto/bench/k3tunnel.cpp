@@ -1,9 +1,11 @@
-// ./dev bench k3tunnel: packets through tunnels to an older gateway on this machine, beside the
-// cipher alone with one packet after the other. Tunnels encrypt several at once.
+// ./dev bench k3tunnel: packets through tunnels to an older gateway on this machine, up to it or
+// down from it, beside the cipher alone with one packet after the other. Tunnels do several at
+// once.
 #include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <cstdio>
+#include <ctime>
 #include <thread>
 
 #include "k3crypto/sharedkeys.h"
@@ -23,7 +25,9 @@ using Clock = std::chrono::steady_clock;
 
 constexpr std::size_t count = 20'000;  // packets in a run
 constexpr int runs = 5;
-constexpr int onTheirWay = 256;  // echoed packets at a time
+// Downloaded packets at a time: a socket for datagrams holds no more. The gateway sends 16 for each
+// that asks.
+constexpr std::size_t onTheirWay = 64, answers = 16;
 
 void must(bool success, const char* what) {
     if (success) return;
@@ -31,12 +35,9 @@ void must(bool success, const char* what) {
     std::exit(1);
 }
 
-double rate(Clock::time_point start) {
-    return count / std::chrono::duration<double>(Clock::now() - start).count();
+double rate(Clock::time_point start, Clock::time_point end = Clock::now()) {
+    return count / std::chrono::duration<double>(end - start).count();
 }
-
-/// Packets in a second.
-using Measure = std::function<double()>;
 
 /// A session of its own, without a tunnel.
 class Cipher : PPP::EapObserver {
@@ -72,6 +73,12 @@ private:
 
 class Tunnel : IStatusMonitor, IDataMonitor {
 public:
+    struct Result {
+        double rate;              // packets a second
+        double processor;         // microseconds that a packet took the client
+        std::size_t arrived = 0;  // of all packets
+    };
+
     Tunnel(User& user, std::uint16_t port, Transport transport) : client_(user, *this, this) {
         Settings settings{{}, "client", user.cert, certificateFile("root.p7b"), ""};
         settings.params.serverAddress = "127.0.0.1";
@@ -82,26 +89,40 @@ public:
         state_.wait(connecting);
         must(state_ == connected, "no connection");
     }
-    ~Tunnel() {
+    ~Tunnel() { leave(); }
+
+    Result upload(const std::string& packet) {
+        const auto start = Clock::now();
+        const auto processor = std::clock();
+        for (std::size_t sent = 0; sent < count;) {
+            if (client_.sendData(packet))
+                ++sent;
+            else
+                std::this_thread::sleep_for(50us);  // more come than can leave
+        }
+        leave();  // behind the last of them
+        return {rate(start), spent(processor)};
+    }
+
+    Result download() {
+        for (std::size_t i = 0; i < onTheirWay; i += answers) client_.sendData(question_);
+        received_.wait(0);  // until the gateway has them ready
+        const auto start = Clock::now();
+        const auto processor = std::clock();
+        for (std::size_t before = 0; before != received_; std::this_thread::sleep_for(100ms))
+            before = received_;
+        return {rate(start, last_), spent(processor), received_};
+    }
+
+private:
+    static double spent(std::clock_t since) {
+        return static_cast<double>(std::clock() - since) * 1e6 / CLOCKS_PER_SEC / count;
+    }
+    void leave() {
         client_.disconnect();
         state_.wait(connected);
     }
 
-    double measure(const std::string& packet, bool echoed) {
-        const auto start = Clock::now();
-        for (std::size_t sent = 0; sent < count;) {
-            if (echoed && sent - received_ >= onTheirWay) {
-                std::this_thread::yield();
-            } else if (client_.sendData(packet)) {
-                ++sent;
-            } else {
-                std::this_thread::sleep_for(50us);  // more come than can leave
-            }
-        }
-        return rate(start);
-    }
-
-private:
     enum State { connecting, connected, over };
     void change(State state) {
         state_ = state;
@@ -114,14 +135,21 @@ private:
     void onReconnecting(Error) override {}
     void onFailed(Error) override {}
     void onNotify(Error) override {}
-    void onData(const char*, std::size_t) override { ++received_; }
+    void onData(const char*, std::size_t) override {
+        const bool asks = (received_ + 1) % answers == 0;
+        if (asks) last_ = Clock::now();
+        if (++received_ == 1) received_.notify_one();
+        if (asks) client_.sendData(question_);
+    }
 
     std::atomic<State> state_ = connecting;
+    const std::string question_ = packet(17, ::client, server, "");
     std::atomic<std::size_t> received_ = 0;
+    Clock::time_point last_;
     ClientImpl client_;
 };
 
-void measure(User& user, Cipher& cipher, std::size_t size, Transport transport, bool echoed) {
+void measure(User& user, Cipher& cipher, std::size_t size, Transport transport, bool down) {
     const std::string packet = ::packet(17, client, server, std::string(size - 20, 'x'));
     const auto files = testbed::certificates("2001");
     std::vector<std::string> options = {"--certificates",
@@ -131,27 +159,31 @@ void measure(User& user, Cipher& cipher, std::size_t size, Transport transport, 
                                         "--count-only",
                                         "--echo",
                                         "0"};
-    if (echoed)
+    if (down)
         options.insert(options.end(),
                        {"--answers", std::to_string(count) + ":" + std::to_string(size)});
     const testbed::Program gateway("k3gateway", options);
 
     struct Run {
-        double tunnel, cipher;
-        std::size_t lost;
+        Tunnel::Result tunnel;
+        double cipher;
     };
     std::vector<Run> results;
     for (int run = 1; run <= runs; ++run) {
-        const double tunnel = Tunnel(user, gateway.port(), transport).measure(packet, echoed);
-        const auto line = gateway.waitFor("client " + std::to_string(run) + " sent ");
-        results.push_back({tunnel, cipher.measure(packet), count - std::stoul(line)});
+        Tunnel tunnel(user, gateway.port(), transport);
+        auto result = down ? tunnel.download() : tunnel.upload(packet);
+        if (!down)
+            result.arrived =
+                std::stoul(gateway.waitFor("client " + std::to_string(run) + " sent "));
+        results.push_back({result, cipher.measure(packet)});
     }
     std::ranges::nth_element(results, results.begin() + runs / 2, {},
-                             [](const Run& run) { return run.tunnel / run.cipher; });
-    const auto [tunnel, alone, lost] = results[runs / 2];
-    std::printf("%5zu  %s  %-7s %9.0f %7.0f %9.0f %6.0f %% %6zu\n", size, enumToString(transport),
-                echoed ? "echoed" : "one way", tunnel, tunnel * static_cast<double>(size) * 8 / 1e6,
-                alone, 100 * tunnel / alone, lost);
+                             [](const Run& run) { return run.tunnel.rate / run.cipher; });
+    const auto [tunnel, alone] = results[runs / 2];
+    std::printf("%5zu  %s  %-4s %9.0f %7.0f %6.2f %9.0f %6.0f %% %6zu\n", size,
+                enumToString(transport), down ? "down" : "up", tunnel.rate,
+                tunnel.rate * static_cast<double>(size) * 8 / 1e6, tunnel.processor, alone,
+                100 * tunnel.rate / alone, count - tunnel.arrived);
 }
 
 }  // namespace
@@ -166,9 +198,8 @@ int main() {
     options.key = testbed::certificates("2001") / "server.key";
     Cipher cipher(user, options);
 
-    std::printf("bytes               packets/s  Mbit/s    cipher   ratio   lost\n");
-    for (const bool echoed : {false, true})
-        for (const Transport transport : {Transport::Tcp, Transport::Udp})
-            for (const std::size_t size : {64, 512, 1400})
-                measure(user, cipher, size, transport, echoed);
+    std::printf("bytes            packets/s  Mbit/s     µs    cipher   ratio   lost\n");
+    for (const Transport transport : {Transport::Tcp, Transport::Udp})
+        for (const std::size_t size : {64, 512, 1400})
+            for (const bool down : {false, true}) measure(user, cipher, size, transport, down);
 }

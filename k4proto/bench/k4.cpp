@@ -1,6 +1,8 @@
-// ./dev bench k4: packets from a tunnel device to a gateway on this machine and back, beside plain
-// OpenSSL that sends the same frames, eight to a record. Then the same tunnel suite by suite, where
-// client and gateway share one core, with the ciphers of OpenSSL's GOST engine and with our own.
+// ./dev bench k4: packets from a tunnel device up to a gateway on this machine, or down from it,
+// beside plain OpenSSL with the same frames, which it sends eight to a record. The gateway can be
+// slower than a client, so the processor time of ours is told, too. Then the same tunnel suite by
+// suite, where client and gateway share one core, with the ciphers of OpenSSL's GOST engine and
+// with our own.
 #include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <openssl/rand.h>
@@ -11,6 +13,7 @@
 #include <atomic>
 #include <chrono>
 #include <cstdio>
+#include <ctime>
 #include <thread>
 
 #include "k4proto/client.h"
@@ -27,8 +30,8 @@ using Packet = std::vector<unsigned char>;
 
 constexpr auto duration = 1s;
 constexpr int runs = 5;
-constexpr int onTheirWay = 512;  // echoed packets at a time
-constexpr int refill = 64;       // so many are sent when as many have come back
+constexpr int onTheirWay = 512;  // answers at a time
+constexpr int refill = 64;       // so many are asked for when as many have come
 const K4SecContainer login("ivan"), password("secret");
 
 void must(bool success, const char* what) {
@@ -38,16 +41,16 @@ void must(bool success, const char* what) {
 }
 
 /// UDP, which the gateway counts at port 9 and sends back from any other.
-Packet packetOf(std::size_t size, bool echoed) {
+Packet packetOf(std::size_t size, int answers) {
     Packet packet(size);
     packet[0] = 0x45;
     packet[9] = IPPROTO_UDP;
-    packet[23] = echoed ? 7 : 9;
+    packet[23] = answers ? 7 : 9;
     return packet;
 }
 
-/// Sends for a while. Answers how many packets.
-using Sender = std::size_t (*)(std::uint16_t port, const Packet& packet, bool echoed);
+/// Sends for a while, to a gateway with so many answers to each packet. Answers how many packets.
+using Sender = std::size_t (*)(std::uint16_t port, const Packet& packet, int answers);
 
 /// In place of a device.
 struct Device : Tunnel, TunnelFactory, std::enable_shared_from_this<Device> {
@@ -70,7 +73,7 @@ struct Device : Tunnel, TunnelFactory, std::enable_shared_from_this<Device> {
     std::atomic<int> waiting = 0;
 };
 
-std::size_t sendWithClient(std::uint16_t port, const Packet& packet, bool echoed) {
+std::size_t sendWithClient(std::uint16_t port, const Packet& packet, int answers) {
     static const auto roots = testbed::read(testbed::certificates("2012-256") / "root.p7b");
     k4proto::ConnectionParams params;
     params.serverIp = "127.0.0.1";
@@ -92,10 +95,10 @@ std::size_t sendWithClient(std::uint16_t port, const Packet& packet, bool echoed
     device->isUp.wait(false);
 
     std::size_t sent = 0;
-    const std::size_t burst = echoed ? refill : 512;
+    const std::size_t burst = answers ? refill / answers : 512;
     for (const auto end = Clock::now() + duration; Clock::now() < end; sent += burst) {
         for (std::size_t i = 0; i < burst; ++i) device->onReadPacket(packet.data(), packet.size());
-        if (echoed) {
+        if (answers) {
             device->waiting += refill;
             for (int now; (now = device->waiting) > onTheirWay - refill;) device->waiting.wait(now);
         } else {
@@ -106,7 +109,7 @@ std::size_t sendWithClient(std::uint16_t port, const Packet& packet, bool echoed
     return sent;
 }
 
-std::size_t sendWithOpenssl(std::uint16_t port, const Packet& packet, bool echoed) {
+std::size_t sendWithOpenssl(std::uint16_t port, const Packet& packet, int answers) {
     // With its own random generator.
     const std::unique_ptr<const RAND_METHOD, decltype(&RAND_set_rand_method)> libraryRandom(
         RAND_get_rand_method(), RAND_set_rand_method);
@@ -133,8 +136,7 @@ std::size_t sendWithOpenssl(std::uint16_t port, const Packet& packet, bool echoe
     std::size_t sent = 0, bytesWaiting = 0;
     for (const auto end = Clock::now() + duration; Clock::now() < end; sent += 8) {
         write(batch);
-        if (!echoed) continue;
-        bytesWaiting += batch.size();
+        bytesWaiting += batch.size() * answers;
         while (bytesWaiting > batch.size() * onTheirWay / 8) {
             const int length = BIO_read(connection.get(), received, sizeof received);
             must(length > 0, "read");
@@ -146,29 +148,36 @@ std::size_t sendWithOpenssl(std::uint16_t port, const Packet& packet, bool echoe
 
 struct Result {
     std::size_t arrived, sent;
+    double processor;  // microseconds that a packet took the sender
 };
 
-void measure(std::size_t size, bool echoed) {
+void measure(std::size_t size, bool down) {
+    const int answers = down ? refill : 0;
     const auto files = testbed::certificates("2012-256");
     const testbed::Program gateway(
-        "k4gateway", {"--certificate", files / "server.pem", "--key", files / "server.key",
-                      "--user", "ivan:secret", "--ping", "0", "--own-ciphers"});
-    const Packet packet = packetOf(size, echoed);
+        "k4gateway",
+        {"--certificate", files / "server.pem", "--key", files / "server.key", "--user",
+         "ivan:secret", "--ping", "0", "--own-ciphers", "--answers", std::to_string(answers)});
+    const Packet packet = packetOf(size, answers);
     int client = 0;
     std::vector<Result> results[2];
     for (int run = 0; run < runs; ++run)
         for (const Sender sender : {sendWithClient, sendWithOpenssl}) {
-            const std::size_t sent = sender(gateway.port(), packet, echoed);
+            const auto start = std::clock();
+            const std::size_t sent = sender(gateway.port(), packet, answers);
+            const double processor = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
             const auto line = gateway.waitFor("client " + std::to_string(++client) + " sent ");
-            results[sender == sendWithOpenssl].push_back({std::stoul(line), sent});
+            const std::size_t each = std::max(answers, 1), arrived = std::stoul(line) * each;
+            results[sender == sendWithOpenssl].push_back(
+                {arrived, sent * each, processor * 1e6 / static_cast<double>(arrived)});
         }
     for (auto& result : results)
         std::ranges::nth_element(result, result.begin() + runs / 2, {}, &Result::arrived);
-    const auto [ours, sent] = results[0][runs / 2];
+    const auto [ours, sent, processor] = results[0][runs / 2];
     const auto plain = results[1][runs / 2].arrived;
     const double megabits = static_cast<double>(size) * 8 / 1e6 / duration.count();
-    std::printf("%5zu  %-8s %9zu %7.1f %9zu %7.1f %6.0f %%  %9zu\n", size,
-                echoed ? "echoed" : "one way", ours, static_cast<double>(ours) * megabits, plain,
+    std::printf("%5zu  %-4s %9zu %7.1f %6.2f %9zu %7.1f %6.0f %%  %9zu\n", size,
+                down ? "down" : "up", ours, static_cast<double>(ours) * megabits, processor, plain,
                 static_cast<double>(plain) * megabits,
                 100.0 * static_cast<double>(ours) / static_cast<double>(plain), sent - ours);
 }
@@ -187,7 +196,7 @@ double speed(const char* suite, bool ownCiphers) {
     const testbed::Program gateway("k4gateway", options);
     std::vector<std::size_t> results;
     for (int run = 0; run < 3; ++run)
-        results.push_back(sendWithClient(gateway.port(), packetOf(size, true), true));
+        results.push_back(sendWithClient(gateway.port(), packetOf(size, 1), 1));
     std::ranges::sort(results);
     return static_cast<double>(results[1] * size) * 8 / 1e6 / duration.count();
 }
@@ -212,8 +221,8 @@ int main() {
     // Whatever else the machine does has to wait, or it would decide the figures.
     const sched_param urgent{1};
     if (sched_setscheduler(0, SCHED_RR, &urgent)) std::puts("not undisturbed: that needs root");
-    std::printf("bytes            packets/s  Mbit/s    OpenSSL  Mbit/s   ratio    dropped\n");
-    for (const bool echoed : {false, true})
-        for (const std::size_t size : {64, 512, 1400}) measure(size, echoed);
+    std::printf("bytes        packets/s  Mbit/s     µs   OpenSSL  Mbit/s   ratio    dropped\n");
+    for (const std::size_t size : {64, 512, 1400})
+        for (const bool down : {false, true}) measure(size, down);
     compareCiphers();
 }

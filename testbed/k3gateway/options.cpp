@@ -41,8 +41,9 @@ what gateways and clients need; the key that all copies of the system share come
   --tun NAME              exchanges packets with this TUN device, which `ip tuntap add` has made;
                           packets from the device go to the latest client
   --count-only            counts packets without decrypting them, so that only the client is measured
-  --answers COUNT:BYTES   also answers each of them with a packet of so many bytes, encrypted before
-                          the tunnel opens; works until an echo is sent, so use --echo 0
+  --answers COUNT:BYTES   also answers each of them with 16 packets of so many bytes, until all are
+                          sent. The first one has them encrypted, which takes a while. They are good
+                          until an echo is sent, so use --echo 0
 
 Without a device the gateway answers by itself: ICMP echo requests, and UDP packets with their own
 content, save those for port 9, which are only counted.

@@ -26,6 +26,8 @@ const std::string lcpWishes =
 
 constexpr unsigned char addressWish = 3, firstDns = 0x81, secondDns = 0x83;
 
+constexpr int answersAtOnce = 16;
+
 constexpr std::chrono::milliseconds repeatAfter = 1s, heldFor = 100ms;
 
 }  // namespace
@@ -74,11 +76,14 @@ void Session::receive(std::string_view bytes, Clock::time_point now) {
     if (stage_ == Stage::success && !ciphers_) configure();  // the client's answer got lost
     if (!ciphers_) return log("sends an encrypted frame too early");
     if (options_.countOnly && stage_ == Stage::tunnel && bytes.size() >= shortestPacket) {
+        if (received_.packets == 0) encryptAnswers();
         received_.add(content.size() - frameHeader - macAndCounter);
-        if (answers_.empty()) return;
-        outgoing_.push_back({std::move(answers_.back()), false});
-        answers_.pop_back();
-        return delivered_.add(options_.answerLength);
+        for (int i = 0; i < answersAtOnce && !answers_.empty(); ++i) {
+            outgoing_.push_back({std::move(answers_.back()), false});
+            answers_.pop_back();
+            delivered_.add(options_.answerLength);
+        }
+        return;
     }
     const auto plain = ciphers_->receiving.decrypt(content);
     const auto frame = plain ? unpackFrame(*plain) : std::nullopt;
@@ -196,6 +201,10 @@ void Session::takeIpcp(const Packet& packet) {
 void Session::openNetwork() {
     if (!enter(Stage::tunnel)) return;
     if (options_.echo > 0ms) nextEcho_ = now_ + options_.echo;
+}
+
+/// Not before the client is connected: it would lose its patience.
+void Session::encryptAnswers() {
     std::string packet(options_.answerLength, '\0');
     packet.replace(
         0, 4, {'\x45', 0, static_cast<char>(packet.size() >> 8), static_cast<char>(packet.size())});

@@ -61,6 +61,7 @@ private:
     void authenticate();
     void configure();
     void openNetwork();
+    void encryptAnswers();
     void sendLcp(unsigned char code);
 
     void ask(Protocol protocol, const std::string& packet);
@@ -92,7 +93,7 @@ private:
     std::optional<std::string> held_;
     Clock::time_point heldUntil_ = Clock::time_point::max();
 
-    std::vector<std::string> answers_;  // encrypted beforehand, the last one first
+    std::vector<std::string> answers_;  // encrypted already, the last one first
 
     testbed::Traffic received_, delivered_;
     int refused_ = 0, echoes_ = 0, echoReplies_ = 0;

@@ -28,6 +28,7 @@ do. SIGUSR1 closes all connections, SIGTERM ends the program.
                          packets from the device go to the latest client
   --suite NAME           speaks TLS with this suite only, GOST2012-MAGMA-MAGMAOMAC for instance
   --own-ciphers          encrypts with the project's own ciphers, not those of OpenSSL's GOST engine
+  --answers COUNT        sends each of its answers so many times (1): a download out of few packets
 
 Without a device the gateway answers by itself: ICMP echo requests, and UDP packets with their own
 content, save those for port 9, which are only counted. A frame that holds no IPv4 packet comes back
@@ -83,6 +84,7 @@ Options readOptions(int argc, char** argv) {
         {"--tun", [&] { o.tun = testbed::openTun(value()); }},
         {"--suite", [&] { o.suite = value(); }},
         {"--own-ciphers", [&] { o.ownCiphers = true; }},
+        {"--answers", [&] { o.answers = std::stoi(value()); }},
         {"--forged", [&] { o.forged = true; }},
         {"--odd-writes", [&] { o.oddWrites = true; }},
         {"--together", [&] { o.together = true; }},

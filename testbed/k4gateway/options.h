@@ -31,6 +31,7 @@ struct Options {
     int tun = -1;                            // descriptor of the device, if any
     std::string suite;                       // of TLS; empty: as the client wishes
     bool ownCiphers = false;
+    int answers = 1;  // to each packet
 
     // Faults
     bool forged = false;

@@ -189,7 +189,8 @@ void Session::takeFrames() {
         }
         received_.add(frame->payload.size());
         if (options_.tun < 0) {
-            if (const auto answer = testbed::answerPacket(frame->payload)) append(*answer);
+            if (const auto answer = testbed::answerPacket(frame->payload))
+                for (int i = 0; i < options_.answers; ++i) append(*answer);
         } else if (::write(options_.tun, frame->payload.data(), frame->payload.size()) < 0) {
             log("sent a packet that the device refuses");
         }
