@@ -103,9 +103,9 @@ bool GUI::fromIni(const std::string& text) {
     } catch (const std::exception&) {
         return false;
     }
-    const auto read = [&](const char* key, auto& field) {
-        field = tree.get(std::string("settings.") + key, field);
-    };
+    const auto section = tree.get_child_optional("settings");
+    if (!section) return false;  // an empty file would become one with our defaults
+    const auto read = [&](const char* key, auto& field) { field = section->get(key, field); };
     read("colorTheme", color_theme);
     read("auto_connect", auto_connect);
     read("auto_disconnect", auto_disconnect);

@@ -42,6 +42,7 @@ struct KVR_API GUI : GuiSettingsData {
     bool fromJson(const nlohmann::json& value);
     /// Reads the INI form too, and then rewrites the file as JSON.
     bool fromText(const std::string& text);
+    /// False without a section "settings", too.
     bool fromIni(const std::string& text);
 
     std::string home;

@@ -61,7 +61,8 @@ TEST_F(OlderSettings, IniFilesBecomeJson) {
     EXPECT_EQ(status(conf).st_uid, 1001u);
     EXPECT_EQ(status(conf).st_mode, S_IFREG | 0600u);
 
-    for (const char* damaged : {"{\"color_theme\":2", "[settings]\ncolorTheme\n"}) {
+    for (const char* damaged :
+         {"", "[other]\ncolorTheme=0\n", "{\"color_theme\":2", "[settings]\ncolorTheme\n"}) {
         write(conf, damaged);
         EXPECT_FALSE(settings::load(gui));
         EXPECT_EQ(read(conf), damaged);
