@@ -2,9 +2,11 @@
 #include <gmock/gmock.h>
 
 #include <QAbstractItemModel>
+#include <QEventLoop>
 #include <QQmlProperty>
 #include <QScreen>
 #include <QTest>
+#include <QTimer>
 
 #include "gui/app/enums.h"
 #include "gui/app/qmlexecutor.h"
@@ -205,6 +207,27 @@ TEST_F(Window, AConfirmedActionCanAskBeforeItEnds) {
     press(Qt::Key_Return);
     press(Qt::Key_Return);
     EXPECT_THAT(answer, HasSubstr("yesNoDlgResult = yes"));
+}
+
+TEST_F(Window, ADialogThatComesBackDuringACommandClosesOnce) {
+    settle(screens);
+    std::string calls;
+    screens.executor.meanwhile["setTestConnection"] = [&] {
+        screens.run("confirm('Second', '', 'OK', null)");
+        screens.executor.ask("showYesNoDlg", {"Continue?", false});
+        // As a command waits: QTest would tidy up more than that.
+        QEventLoop command;
+        QTimer::singleShot(200, [&] { screens.run("confirmation.item.close()"); });
+        QTimer::singleShot(400, &command, &QEventLoop::quit);
+        command.exec();
+        calls = screens.executor.takeCalls();
+    };
+    screens.run("confirm('First', '', 'OK', Executor.setTestConnection)");
+    settle(screens);
+    press(Qt::Key_Return);
+    EXPECT_THAT(calls, Not(HasSubstr("dismissQuestion"))) << "it has just come";
+    press(Qt::Key_Return);
+    EXPECT_EQ(screens.executor.takeCalls(), "yesNoDlgResult = yes\n");
 }
 
 TEST_F(Window, AnImportedProfileIsTriedOnceItsListsAreThere) {

@@ -27,6 +27,7 @@ QtObject {
             shown = first
         }
         if (!shown) return
+        shown.dialog.closed.connect(finish)
         for (var name in shown.properties) shown.dialog[name] = shown.properties[name]
         bringForward()
         shown.dialog.open()
@@ -38,8 +39,10 @@ QtObject {
         else mainWindow.activateAppWindow()
     }
 
+    // A Connections object would hear the last dialog until all commands are over that began meanwhile.
     function finish() {
         var last = shown
+        last.dialog.closed.disconnect(finish)
         shown = null
         if (!last.question || last.question === question) {
             if (last.then) last.then()
@@ -48,18 +51,13 @@ QtObject {
         next()
     }
 
+    Component.onDestruction: if (shown) shown.dialog.closed.disconnect(finish)
     onQuestionChanged: if (shown && shown.question && shown.question !== question) shown.dialog.close()
 
-    readonly property list<QtObject> ends: [
-        Connections {
-            target: line.shown && line.shown.dialog
-            function onClosed() { line.finish() }
-        },
-        Connections {
-            target: mainWindow
-            function onVisibleChanged() {
-                if (!mainWindow.visible && line.shown && !line.shown.dialog.raise) line.shown.dialog.close()
-            }
+    readonly property Connections window: Connections {
+        target: mainWindow
+        function onVisibleChanged() {
+            if (!mainWindow.visible && line.shown && !line.shown.dialog.raise) line.shown.dialog.close()
         }
-    ]
+    }
 }
