@@ -98,9 +98,9 @@ TEST_F(Certificates, DistributionPointsAreAddedOnceAndEncoded) {
     hand.type("URL", "http://crl.example.ru/TEST.crl");
     hand.press("Save");
     EXPECT_TRUE(hand.awaits("Address already exist"));
-    hand.type("URL", "http://[::1]/a@b.crl");
+    hand.type("URL", "http://https://[::1]/a@b.crl");  // behind what the field begins with
     hand.press("Save");
-    EXPECT_EQ(calls("cdpModel"), R"(addCdpUrl["http://[::1]/a@b.crl"])");
+    EXPECT_EQ(calls("cdpModel"), R"(addCdpUrl["https://[::1]/a@b.crl"])");
 }
 
 TEST_F(Certificates, DownloadsOfListsDontBlockTheNextForEver) {

@@ -186,7 +186,11 @@ ColumnLayout {
             validator: RegExpValidator {
                 regExp: /(?!.{129})((?:http|https):\/\/([a-zA-Z0-9:\/\[\]@!$&'()*+,;=._-]+(\?[a-zA-Z0-9:\/\[\]@!$&'()*+,;=._-]+)?(#[a-zA-Z0-9:\/\[\]@!$&'()*+,;=._-]+)?))/
             }
-            onTextEdited: isError = false
+            onTextEdited: {
+                isError = false
+                // Whoever brings a scheme means that one, not the one that stands there.
+                if (/^https?:\/\/https?:\/\//.test(text)) textFieldItem.remove(0, text.indexOf("//") + 2)
+            }
         }
     }
 }
