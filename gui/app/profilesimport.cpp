@@ -1,15 +1,18 @@
 #include "gui/app/profilesimport.h"
 
+#include <algorithm>
 #include <nlohmann/json.hpp>
+#include <utility>
 
 #include "core/certs/certprocessor.h"
+#include "core/keys/keystorage.h"
 #include "core/log/log.h"
 #include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "core/misc.h"
 
 using nlohmann::json;
-using UserInterface::ParameterBag;
+using UserInterface::CertProcessor, UserInterface::ParameterBag;
 namespace Command = UserInterface::Command;
 namespace Param = UserInterface::Param;
 
@@ -59,13 +62,44 @@ int send(UserInterface::HUI& hub, int command, const char* what, Read read) {
     }
 }
 
-/// The user's certificate with that common name, as profiles call it; empty when there is none.
-std::string findCertificate(UserInterface::HUI& hub, const json& name) {
-    UserInterface::CertProcessor::InfoList certificates;
-    UserInterface::CertProcessor(&hub, CertStorage::UserCerts).fillInfoList(certificates);
-    for (const auto& [index, certificate] : certificates)
-        if (name == certificate.subject.commonName) return indexToString(index);
-    return {};
+enum class KeyFit { No, Unknown, Yes };
+
+/// Whether a certificate has a key for gateways of that generation. Tokens would tell only with
+/// their PIN, and nobody is asked for one.
+KeyFit findKey(CertProcessor& certificates, int index, int generation) {
+    CertMetadata metadata;
+    certificates.getMetadataForCert(index, metadata);
+    if (metadata.getRecordData(CertMetadata::KeyIndex).empty()) return KeyFit::No;
+    const auto place = UserInterface::keyParamsIn(metadata);
+    if (KeyStorage::needsPin(place.storageType)) return KeyFit::Unknown;
+    KvrSecContainer key;
+    const bool isThere = certificates.getPrivateKey(key, place.storagePath, place.containerIndex,
+                                                    place.storageType, "") == 0;
+    return isThere && KeyStorage::generation(key.size()) == generation ? KeyFit::Yes : KeyFit::No;
+}
+
+bool isValid(CertProcessor& certificates, int index) {
+    const int result = certificates.Verify(index);
+    // Revocation lists may not have been loaded yet.
+    const bool lacksList =
+        result <= kvr::result::crlNotFound && result >= kvr::result::crlIssuerNotFound;
+    long keyValidTo = 0;
+    return (result == 0 || lacksList) && certificates.checkCertPrivateKey(index, keyValidTo) == 0;
+}
+
+/// The user's certificate with that common name, as profiles call it; empty when there is none. Of
+/// several it is a valid one if possible, and then one with the right key.
+std::string findCertificate(UserInterface::HUI& hub, const json& name, int generation) {
+    CertProcessor certificates(&hub, CertStorage::UserCerts);
+    CertProcessor::InfoList found;
+    certificates.fillInfoList(found);
+    std::erase_if(found,
+                  [&](const auto& entry) { return name != entry.second.subject.commonName; });
+    const auto best = std::ranges::max_element(found, {}, [&](const auto& entry) {
+        return std::pair(isValid(certificates, entry.first),
+                         findKey(certificates, entry.first, generation));
+    });
+    return best == found.end() ? "" : indexToString(best->first);
 }
 
 ParameterBag readProfile(UserInterface::HUI& hub, const json& record) {
@@ -87,7 +121,9 @@ ParameterBag readProfile(UserInterface::HUI& hub, const json& record) {
     if (hasConnections && profile.bag.isParamEqual(Param::RasVersion, newer))
         profile.bag.setParam(Param::Server, "");
     if (record.contains("certificate"))
-        if (const std::string index = findCertificate(hub, record["certificate"]); !index.empty())
+        if (const std::string index = findCertificate(hub, record["certificate"],
+                                                      profile.bag.lastIntValue(Param::RasVersion));
+            !index.empty())
             profile.bag.setParam(Param::CertIndex, index);
     return profile.bag;
 }

@@ -7,6 +7,9 @@
 #include <fstream>
 #include <nlohmann/json.hpp>
 
+#include "core/certs/certmetadata.h"
+#include "core/certs/certstorage.h"
+#include "core/config/config.h"
 #include "core/settings/generalsettings.h"
 #include "core/settings/globalsettings.h"
 #include "core/settings/guisettings.h"
@@ -19,6 +22,7 @@
 #include "gui/app/qmlexecutor.h"
 #include "gui/app/settingsexport.h"
 #include "gui/tests/application.h"
+#include "testbed/certificates/authority.h"
 #include "testbed/machine/office.h"
 
 namespace {
@@ -279,6 +283,71 @@ TEST_F(ExchangeTest, ProfilesKeepTheirConnections) {
     EXPECT_EQ((*found)["connections"], json{connection});
     EXPECT_EQ((*found)["pp"], proxy);
     EXPECT_EQ((*found)["dot"], 1);
+}
+
+TEST_F(ExchangeTest, OfCertificatesWithOneNameTheProfileGetsOneThatWorks) {
+    const auto bytes = [](const std::string& text) { return SecContainer(text); };
+    const auto open = [](CertStorage::CertType type) {
+        return std::unique_ptr<CertStorage>(CertStorage::Open("ivan", type));
+    };
+    const testbed::Authority authority("Authority");
+    open(CertStorage::CaCerts)->Add(bytes(testbed::bundle({authority.certificate()})));
+    const std::unique_ptr<KeyStorage> keys(
+        KeyStorage::Open(Executor::instance(), "", "", KeyStorage::FS));
+    const int older = keys->Add(bytes(std::string(KeyStorage::olderKeySize, 'k'))),
+              newer = keys->Add(bytes(std::string(KeyStorage::newerKeySize, 'k')));
+    constexpr int none = -1, onToken = -2;
+
+    struct Own {
+        bool isValid;
+        int key;
+    };
+    const struct {
+        const char* name;
+        Own first, second;
+        int wanted;
+    } cases[] = {{"renewed", {false, newer}, {true, newer}, 1},
+                 {"renewed, without a key yet", {false, newer}, {true, none}, 1},
+                 {"for both generations", {true, older}, {true, newer}, 1},
+                 {"the newer one on a token", {true, older}, {true, onToken}, 1},
+                 {"one on a token", {true, onToken}, {true, newer}, 1},
+                 {"alike", {true, newer}, {true, newer}, 0}};
+    json profiles = json::array();
+    std::vector<int> wanted, bound;
+    for (long serial = 1; const auto& [name, first, second, choice] : cases) {
+        int indexes[2], *index = indexes;
+        for (const Own& own : {first, second}) {
+            const testbed::Period period{-9 * 86400, own.isValid ? 86400 : -86400};
+            *index =
+                open(CertStorage::UserCerts)->Add(bytes(authority.issue(name, serial++, period)));
+            CertMetadata metadata;
+            metadata.add(CertMetadata::KeyStorageType,
+                         own.key == onToken ? KeyStorage::RUTOKEN_P11 : KeyStorage::FS);
+            metadata.add(CertMetadata::KeyIndex, std::max(own.key, 0));
+            if (own.key != none) open(CertStorage::UserCerts)->SetMeta(metadata, *index);
+            ++index;
+        }
+        wanted.push_back(indexes[choice]);
+        profiles.push_back({{"name", name},
+                            {"remote_address", "gw"},
+                            {"remote_port", 443},
+                            {"local_port", 7500},
+                            {"ctc", 5},
+                            {"cti", 10},
+                            {"ras_version", 4},
+                            {"connection_type", 1},
+                            {"dot", 0},
+                            {"auth_type", 0},
+                            {"certificate", name},
+                            {"connections", json::array()}});
+    }
+    import({{ "profiles", profiles }});
+    for (const auto& each : cases) {
+        _Account profile(each.name);
+        Config(Personals("ivan", "").CfgPath()).GetAccount(profile);
+        bound.push_back(profile.userConfig.certificateIndex());
+    }
+    EXPECT_EQ(bound, wanted);
 }
 
 TEST_F(ExchangeTest, OtherFilesAreRefusedAndMissingCertificatesNamed) {
