@@ -205,6 +205,14 @@ TEST_F(ProfilesPage, AnotherCertificateNeedsAnotherKey) {
                 AllOf(HasSubstr(R"("certificateIndex":"3")"), Not(HasSubstr("keyIndex"))));
 }
 
+TEST_F(ProfilesPage, SmallScreensReachEveryAddress) {
+    screens.window().setMinimumSize({});
+    screens.window().resize(853, 400);
+    edit("Archive");
+    hand.pressTwice("archive.example.ru");
+    EXPECT_TRUE(hand.awaits("Editing the access server address"));
+}
+
 /// The service's lists are read at any time, which would undo what was done to the addresses.
 TEST_F(ProfilesPage, TheListIsHeldStillWhileAProfileIsEdited) {
     const auto isHeld = [&] { return screens["profilesModel"].property("is_profile_locked"); };

@@ -48,6 +48,7 @@ TWPanel {
         password.stand(record.password)
         servers.load()
         nameField.forceActiveFocus()
+        form.contentY = 0
     }
 
     // Another certificate needs another key.
@@ -92,9 +93,11 @@ TWPanel {
         close()
     }
 
-    ColumnLayout {
-        anchors { fill: parent; margins: 16; bottomMargin: footer.height + 16 }
-        spacing: height < 450 ? 4 : 8
+    TWScrollArea {
+        id: form
+        anchors { fill: parent; bottomMargin: footer.height }
+        filled: true
+        spacing: 8
 
         FormRow {
             text: qsTr("Use as default")
@@ -187,13 +190,19 @@ TWPanel {
             controlWidth: 330
             StoredPasswordField { id: password }
         }
-        ServerList {
-            id: servers
-            profileIndex: modelIndex
-            protocol: transportProtocol
+        // Between the two layouts, whose heights Qt would otherwise take for a binding loop.
+        Item {
             Layout.fillWidth: true
             Layout.fillHeight: true
             Layout.topMargin: 8
+            implicitHeight: servers.implicitHeight
+
+            ServerList {
+                id: servers
+                anchors.fill: parent
+                profileIndex: modelIndex
+                protocol: transportProtocol
+            }
         }
     }
     PanelFooter {

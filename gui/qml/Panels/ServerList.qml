@@ -113,7 +113,7 @@ ColumnLayout {
         id: table
         Layout.fillWidth: true
         Layout.fillHeight: true
-        Layout.minimumHeight: 64
+        Layout.preferredHeight: 128
         Layout.maximumHeight: 32 * Math.max(4, model.count + 1) + 2
         sourceModel: list.model
         filterString: search.text

@@ -14,6 +14,7 @@ Flickable {
     property alias spacing: column.spacing
     property real padding: 16
     property bool textOnly: false
+    property bool filled: false  // items with Layout.fillHeight get the room that is left
 
     readonly property Item focused: Window.activeFocusItem
 
@@ -29,7 +30,8 @@ Flickable {
 
     onFocusedChanged: {
         for (var item = focused; item && item !== column;) item = item.parent
-        if (!item) return
+        // What was clicked is in sight, and stays under the pointer for a second click.
+        if (!item || focused.focusReason === Qt.MouseFocusReason) return
         var top = focused.mapToItem(contentItem, 0, 0).y - padding
         var bottom = top + focused.height + 2 * padding
         contentY = Math.max(0, Math.min(Math.max(contentY, bottom - height), top))
@@ -40,6 +42,7 @@ Flickable {
         x: control.padding
         y: control.padding
         width: control.width - 2 * control.padding
+        height: Math.max(control.contentHeight, control.filled ? control.height : 0) - 2 * control.padding
         spacing: 16
     }
     FocusRing {
