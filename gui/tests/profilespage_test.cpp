@@ -205,6 +205,19 @@ TEST_F(ProfilesPage, AnotherCertificateNeedsAnotherKey) {
                 AllOf(HasSubstr(R"("certificateIndex":"3")"), Not(HasSubstr("keyIndex"))));
 }
 
+TEST_F(ProfilesPage, CertificatesOfOneNameAreToldApart) {
+    edit("Офис Москва");
+    EXPECT_TRUE(hand.reads("Valid until 01.02.2032"));
+    hand.press("Certificate");
+    hand.press("Rutoken/ivanov-2033");
+    EXPECT_TRUE(hand.reads("Valid until 15.01.2033"));
+    hand.press("Save");
+    EXPECT_THAT(modelCalls(), HasSubstr(R"("certificateIndex":"b")"));
+    edit("Офис Москва");
+    hand.choose("Certificate", "Petrov Petr");
+    EXPECT_FALSE(hand.reads("Valid until")) << "there is only one";
+}
+
 TEST_F(ProfilesPage, SmallScreensReachEveryAddress) {
     screens.window().setMinimumSize({});
     screens.window().resize(853, 400);

@@ -1324,6 +1324,10 @@ To modify the data, click &quot;Back&quot;</source>
         <translation>Изменение профиля</translation>
     </message>
     <message>
+        <source>Valid until %1</source>
+        <translation>Действителен до %1</translation>
+    </message>
+    <message>
         <source>Use as default</source>
         <translation>По умолчанию</translation>
     </message>

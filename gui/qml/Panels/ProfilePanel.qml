@@ -58,6 +58,14 @@ TWPanel {
         keyContainer.text = row < 0 ? "" : userCertsModel.getKeyNameForCert(row)
     }
 
+    // Only for a certificate that shares its name with another: the renewed one, or that for other gateways.
+    function validity(row) {
+        var name = userCertsModel.getCertSubjectCN(row), count = 0
+        for (var other = 0; row >= 0 && other < userCertsModel.rowCount(); ++other)
+            if (userCertsModel.getCertSubjectCN(other) === name) ++count
+        return count > 1 ? qsTr("Valid until %1").arg(userCertsModel.get(row).to) : ""
+    }
+
     // What the model takes is not what it gives: the names of keys and their storages mean something else.
     function parameters() {
         var given = { protocol: transportProtocol, authenticationType: authentication.currentIndex }
@@ -147,6 +155,12 @@ TWPanel {
                 textRole: "name"
                 valueRole: "serialData"
                 currentIndex: -1
+                noteOf: function(row) {
+                    var end = validity(row)
+                    return [end, end && userCertsModel.getKeyNameForCert(row)].filter(Boolean).join(", ")
+                }
+                infoMessage: validity(currentIndex)
+                infoMessageVisible: true
                 onActivated: chooseCertificate(index)
             }
         }

@@ -20,6 +20,7 @@ FocusScope {
     property string infoMessage
     property bool infoMessageVisible: false
     property alias comboBoxItem: box
+    property var noteOf: function(row) { return "" }  // a second, smaller line in the list: rows may read alike
 
     // By the user; returnPressed while the list is closed.
     signal activated(int index)
@@ -81,19 +82,36 @@ FocusScope {
         delegate: T.ItemDelegate {
             id: row
             width: ListView.view.width
-            height: 32
+            height: note.visible ? note.y + note.height : 32
             text: box.textAt(index)
             highlighted: box.highlightedIndex === index
             onHighlightedChanged: if (highlighted && box.popup.visible) TWSpeech.follow(row)
             hoverEnabled: true
-            Accessible.name: text
-            contentItem: Label {
-                leftPadding: 10
-                rightPadding: 10
-                verticalAlignment: Text.AlignVCenter
-                elide: Text.ElideRight
-                font.weight: box.currentIndex === index ? Font.DemiBold : Font.Normal
-                text: row.text
+            Accessible.name: note.text ? text + ", " + note.text : text
+            contentItem: Item {
+                Label {
+                    width: parent.width
+                    height: 32
+                    leftPadding: 10
+                    rightPadding: 10
+                    verticalAlignment: Text.AlignVCenter
+                    elide: Text.ElideRight
+                    font.weight: box.currentIndex === index ? Font.DemiBold : Font.Normal
+                    text: row.text
+                }
+                Label {
+                    id: note
+                    y: 26
+                    width: parent.width
+                    leftPadding: 10
+                    rightPadding: 10
+                    bottomPadding: 6
+                    visible: text
+                    type: TWTextType.Small
+                    wrapMode: Text.Wrap
+                    color: ThemeState.currentTheme.muted
+                    text: control.noteOf(index)
+                }
             }
             background: Rectangle {
                 radius: 4

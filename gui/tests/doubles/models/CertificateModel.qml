@@ -20,7 +20,8 @@ ListModel {
             { index: "0", name: "Иванов Иван", key: "System/ivanov" },
             { index: "3", name: "Petrov Petr", key: "", status: "NotValid;" + qsTr("Revoked"), crl: 1 },
             { index: "a", name: "ООО «Ромашка»", key: "Rutoken/romashka",
-              status: "Valid;" + qsTr("Certificate expires in %1 day(s)").arg(3) }
+              status: "Valid;" + qsTr("Certificate expires in %1 day(s)").arg(3) },
+            { index: "b", name: "Иванов Иван", key: "Rutoken/ivanov-2033", to: "15.01.2033" }
         ],
         [{ index: "1", name: "gw1.example.ru" }],
         [{ index: "0", name: "Головной удостоверяющий центр" }, { index: "1", name: "Test CA" }]
@@ -40,7 +41,7 @@ ListModel {
         return {
             subject: "CN=%1, L=Санкт-Петербург, C=RU, O=ООО «Ромашка», E=mail@example.ru, INN=007812345678".arg(certificate.name),
             subjectCN: certificate.name, issuer: "CN=Головной удостоверяющий центр, C=RU",
-            from: "01.02.2031", to: "01.02.2032", status: certificate.status || "Valid;" + qsTr("Valid"),
+            from: "01.02.2031", to: certificate.to || "01.02.2032", status: certificate.status || "Valid;" + qsTr("Valid"),
             index: certificate.index, serialNumber: "7A0" + row + "03E2F1009C44D10B5A7733C2E8F10"
         }
     }
