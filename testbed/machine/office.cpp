@@ -41,14 +41,13 @@ void trust(const std::filesystem::path& files) {
 
 /// Stores a certificate with its key, and answers what profiles call it.
 std::string storeIdentity(const std::string& user, const std::filesystem::path& files,
-                          const KeyKind& container, std::size_t saltSize) {
+                          const KeyKind& container, std::size_t saltSize, const std::string& name) {
     const User identity = userOf(files);
     if (!container->generate(K4MaskedSecContainer<32>(std::span(identity.key).first<32>()),
                              K4MaskedSecContainer<40>(std::span(identity.seed).first<40>()),
                              K4SecContainer(keyPassword), K4SecContainer(saltSize), 0))
         throw std::runtime_error("no key container");
-    const std::string name = "Office",
-                      bytes(container->getBinary().begin(), container->getBinary().end());
+    const std::string bytes(container->getBinary().begin(), container->getBinary().end());
 
     Context context;
     context.username = user;
@@ -93,12 +92,14 @@ void Office::storeProfiles(const std::string& user) const {
     addAddress(password, k4_.port());
 
     _Account certificate = profileOf(withCertificate, keyPassword, _Account::KeyPassword);
-    certificate.userConfig.cert = storeIdentity(user, files_, crypto::createPcks15Container(), 24);
+    certificate.userConfig.cert =
+        storeIdentity(user, files_, crypto::createPcks15Container(), 24, "Office");
     certificate.presentMask |= _Account::Cert;
     addAddress(certificate, k4_.port());
 
     _Account older = profileOf(Office::older, keyPassword, _Account::KeyPassword);
-    older.userConfig.cert = storeIdentity(user, older_, crypto::createPBKDF2Container(), 32);
+    older.userConfig.cert =
+        storeIdentity(user, older_, crypto::createPBKDF2Container(), 32, "Old office");
     older.connection.address = "127.0.0.1";
     older.connection.params.serverPort = k3_.port();
     older.connection.params.rasVersion = 3;
