@@ -5,6 +5,7 @@
 #include <QDBusMessage>
 #include <QDBusPendingCallWatcher>
 #include <QDBusPendingReply>
+#include <QDBusReply>
 #include <QDBusVariant>
 #include <QTimer>
 #include <chrono>
@@ -18,6 +19,14 @@ namespace {
 
 constexpr auto watcher = "org.kde.StatusNotifierWatcher";
 constexpr auto watcherPath = "/StatusNotifierWatcher";
+
+/// Whether the desktop has a tray of the newer kind.
+QDBusMessage question() {
+    QDBusMessage question = QDBusMessage::createMethodCall(
+        watcher, watcherPath, "org.freedesktop.DBus.Properties", "Get");
+    question << QString(watcher) << "IsStatusNotifierHostRegistered";
+    return question;
+}
 
 }  // namespace
 
@@ -41,8 +50,16 @@ void TrayIcon::setToolTip(const QString& text) {
     if (shown_) shown_->setToolTip(text);
 }
 
+/// Each call of QSystemTrayIcon::isSystemTrayAvailable() would leave connections to the bus behind.
 bool TrayIcon::isMissing() const {
-    return !shown_ || !QSystemTrayIcon::isSystemTrayAvailable();
+    if (!shown_) return true;
+    const QDBusConnection bus = QDBusConnection::sessionBus();
+    if (!bus.isConnected()) return !xserver::hasTray();
+    constexpr int patience = 500;  // milliseconds, for which the screens stand still
+    const QDBusReply<QDBusVariant> reply = bus.call(question(), QDBus::Block, patience);
+    if (reply.error().type() == QDBusError::NoReply) return false;  // a busy tray is one, too
+    const bool isNewer = reply.isValid() && reply.value().variant().toBool();
+    return !isNewer && !xserver::hasTray();
 }
 
 /// Qt asks only once, for the first icon, whether the desktop has a tray of the newer kind, and
@@ -50,10 +67,7 @@ bool TrayIcon::isMissing() const {
 void TrayIcon::look() {
     const QDBusConnection bus = QDBusConnection::sessionBus();
     if (!bus.isConnected()) return decide(xserver::hasTray());  // calls would never end
-    QDBusMessage question = QDBusMessage::createMethodCall(
-        watcher, watcherPath, "org.freedesktop.DBus.Properties", "Get");
-    question << QString(watcher) << "IsStatusNotifierHostRegistered";
-    auto* const answer = new QDBusPendingCallWatcher(bus.asyncCall(question), this);
+    auto* const answer = new QDBusPendingCallWatcher(bus.asyncCall(question()), this);
     connect(answer, &QDBusPendingCallWatcher::finished, this, [this, answer] {
         answer->deleteLater();
         const QDBusPendingReply<QDBusVariant> reply = *answer;

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <QDBusConnection>
+#include <QDBusConnectionInterface>
 #include <QDBusMessage>
 #include <QMenu>
 #include <QProcess>
@@ -35,6 +36,11 @@ public:
     }
     ~Service() override {
         QDBusConnection::disconnectFromBus(bus_.name());
+        hang();
+    }
+
+    /// It stays on the bus, but answers nothing any more.
+    void hang() {
         thread_.quit();
         thread_.wait();
     }
@@ -200,6 +206,23 @@ TEST_F(DesktopTest, TheTrayMayComeAfterTheProgram) {
     // Some desktops lose an icon that is new, and tell so more than once.
     for (int i = 0; i < 2; ++i) tray.takeOut(tray.heard().front());
     EXPECT_TRUE(await([&] { return tray.heard().size() == 2; }));
+}
+
+TEST_F(DesktopTest, LookingForTheTrayCostsLittle) {
+    const auto connections = [] {
+        return QDBusConnection::sessionBus().interface()->registeredServiceNames().value().size();
+    };
+    Tray tray;
+    tray_->showTray();
+    ASSERT_TRUE(await([&] { return !tray.heard().empty(); }));
+    const auto before = connections();
+    for (int i = 0; i < 3; ++i) EXPECT_FALSE(tray_->isMissing());
+    EXPECT_EQ(connections(), before);
+
+    tray.hang();
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_FALSE(tray_->isMissing()) << "it may only be busy";
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);
 }
 
 TEST_F(DesktopTest, TheMenuOffersWhatCanBeReached) {
