@@ -6,6 +6,7 @@
 #include <QDBusMessage>
 #include <QDBusPendingCallWatcher>
 #include <QDBusPendingReply>
+#include <functional>
 #include <utility>
 
 #include "gui/app/popup.h"
@@ -14,6 +15,8 @@ namespace {
 
 constexpr int displayTime = 30000;                       // milliseconds
 constexpr auto desktopEntry = "ru.trelwick.kavrelvelt";  // by which desktops know the program
+constexpr auto service = "org.freedesktop.Notifications";
+constexpr auto path = "/org/freedesktop/Notifications";
 
 /// Calls the desktop's service. The reply may be an error.
 void call(QObject* context, const QString& method, const QVariantList& arguments,
@@ -21,9 +24,7 @@ void call(QObject* context, const QString& method, const QVariantList& arguments
     const QDBusConnection bus = QDBusConnection::sessionBus();
     // Such a call would never end.
     if (!bus.isConnected()) return then(QDBusMessage::createError(QDBusError::Disconnected, {}));
-    const QString service = "org.freedesktop.Notifications";
-    QDBusMessage message =
-        QDBusMessage::createMethodCall(service, "/org/freedesktop/Notifications", service, method);
+    QDBusMessage message = QDBusMessage::createMethodCall(service, path, service, method);
     message.setArguments(arguments);
     constexpr int patience = 5000;  // the call may have to start the service
     auto* const pending = new QDBusPendingCallWatcher(bus.asyncCall(message, patience), context);
@@ -48,22 +49,28 @@ QString iconName(int type) {
 
 }  // namespace
 
-Notifications::Notifications() = default;
+Notifications::Notifications() {
+    QDBusConnection::sessionBus().connect(service, path, service, "NotificationClosed", this,
+                                          SLOT(onClosed(uint)));
+}
 Notifications::~Notifications() = default;
 
 void Notifications::show(const Message& message) {
-    send(message, 0, [](unsigned int) {});
+    send(message, nullptr);
 }
 
 void Notifications::replace(const Message& message) {
     if (!message.text.isEmpty())
-        send(message, replaceable_, [this](unsigned int shown) { replaceable_ = shown; });
+        send(message, &replaceable_);
     else if (const unsigned int last = std::exchange(replaceable_, 0))
         call(this, "CloseNotification", {last}, [](const QDBusMessage&) {});
 }
 
-void Notifications::send(const Message& message, unsigned int replaced,
-                         const std::function<void(unsigned int)>& shown) {
+void Notifications::onClosed(unsigned int number) {
+    if (number == replaceable_) replaceable_ = 0;
+}
+
+void Notifications::send(const Message& message, unsigned int* number) {
     const auto showHere = [=, this] {
         if (!popUp_) popUp_ = std::make_unique<PopUp>();
         popUp_->showMessage(message.title, message.text, message.type, true);
@@ -74,7 +81,7 @@ void Notifications::send(const Message& message, unsigned int replaced,
         const bool markup = reply.arguments().value(0).toStringList().contains("body-markup");
         const QString program = PopUp::tr("Kavrel Velt Client");
         const QVariantList notification = {program,
-                                           replaced,
+                                           number ? *number : 0,
                                            iconName(message.type),
                                            message.title.isEmpty() ? program : message.title,
                                            markup ? message.text.toHtmlEscaped() : message.text,
@@ -83,7 +90,7 @@ void Notifications::send(const Message& message, unsigned int replaced,
                                            displayTime};
         call(this, "Notify", notification, [=](const QDBusMessage& reply) {
             if (reply.type() == QDBusMessage::ErrorMessage) return showHere();
-            shown(reply.arguments().value(0).toUInt());
+            if (number) *number = reply.arguments().value(0).toUInt();
         });
     });
 }

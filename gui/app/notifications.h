@@ -4,7 +4,6 @@
 
 #include <QObject>
 #include <QString>
-#include <functional>
 #include <memory>
 
 class PopUp;
@@ -25,9 +24,14 @@ public:
     /// In place of the last one that came this way. Without a text, only that one goes.
     void replace(const Message& message);
 
+private slots:
+    /// Some desktops don't show what takes the place of a notification that has gone.
+    void onClosed(unsigned int number);
+
 private:
-    void send(const Message& message, unsigned int replaced,
-              const std::function<void(unsigned int)>& shown);
+    /// In place of the notification with this number, which becomes that of the new one. Null: of
+    /// none.
+    void send(const Message& message, unsigned int* number);
 
     unsigned int replaceable_ = 0;  // its number at the desktop's service
     std::unique_ptr<PopUp> popUp_;

@@ -97,6 +97,16 @@ class Notifier : public Service {
 public:
     Notifier() : Service("org.freedesktop.Notifications", "/org/freedesktop/Notifications") {}
 
+    /// After what it has answered so far.
+    void close(uint number) {
+        constexpr uint expired = 1;
+        const QDBusMessage signal =
+            QDBusMessage::createSignal("/org/freedesktop/Notifications",
+                                       "org.freedesktop.Notifications", "NotificationClosed")
+            << number << expired;
+        QMetaObject::invokeMethod(this, [=, this] { send(signal); });
+    }
+
 public slots:
     QStringList GetCapabilities() { return {"body", "body-markup"}; }
     uint Notify(const QString&, uint replaced, const QString& icon, const QString& title,
@@ -289,6 +299,19 @@ TEST_F(DesktopTest, MessagesAboutTheConnectionReplaceEachOther) {
     tray_->forgetConnection();
     hears("close 7");
     EXPECT_EQ(notifier.heard().size(), 3u) << "steps that pass at once are not worth a look";
+}
+
+/// Some desktops would not show what takes its place.
+TEST_F(DesktopTest, AMessageThatHasGoneIsNotReplaced) {
+    Notifier notifier;
+    for (const std::size_t count : {1, 2}) {
+        EXPECT_TRUE(await([&] {
+            tray_->showConnection("Warning", "lost", SystemTray::Warning);
+            return notifier.heard().size() == count;
+        }));
+        notifier.close(7);
+    }
+    EXPECT_THAT(notifier.heard(), testing::Each("dialog-warning|Warning|lost"));
 }
 
 TEST_F(DesktopTest, WithoutAServiceMessagesHaveAWindow) {
