@@ -41,7 +41,6 @@ void Executor::deleteInstance() {
 Executor::Executor()
     : tunnels_(
           {.user = getRealUserName(),
-           .seesAll = Personals::IsRoot(),
            .command = [this](int command, ParameterBag& bag) { return SendCommand(command, bag); },
            .giveUp = [this] { Cancel(); },
            .fullName = fullName,

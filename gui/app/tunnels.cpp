@@ -245,18 +245,16 @@ void Tunnels::watch(Failure failure) {
         failure.counts = true;
         if (std::exchange(failure.shown, code) != code) program_.showFailure(code);
     }
+    bag.sessions.remove_if(
+        [this](const session_state& session) { return text(session.user) != program_.user; });
+    if (!bag.sessions.empty()) session_ = bag.sessions.front();
     const State now = combine(bag.sessions);
-    if (now == Enums::STATE_CONNECTED) {
-        const auto own = std::ranges::find_if(bag.sessions, [this](const session_state& session) {
-            return program_.seesAll || text(session.user) == program_.user;
-        });
-        if (own != bag.sessions.end()) session_ = *own;
-    }
 
     // The state of a later request shows already.
     if (!requests_.empty()) return;
     if (now != Enums::STATE_FREE) {
-        if (now == Enums::STATE_CONNECTED && state_ != now) profile_ = connectedProfile();
+        if (profile_.empty() || (now == Enums::STATE_CONNECTED && state_ != now))
+            profile_ = connectedProfile();
         show(now);
     } else if (failure.counts) {
         show(Enums::STATE_FAILED);

@@ -25,8 +25,7 @@ public:
 
     /// What it needs of the program.
     struct Program {
-        std::string user;  // whose tunnels are shown as the current one
-        bool seesAll;      // for root that is anybody's
+        std::string user;  // whose tunnels are shown; others may have some, too
 
         std::function<int(int command, UserInterface::ParameterBag& bag)> command;
         /// Gives up the command Connect that runs.

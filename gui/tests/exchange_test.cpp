@@ -46,9 +46,10 @@ protected:
             ASSERT_EQ(std::system("echo root:admin | chpasswd"), 0);
             office_ = std::make_unique<testbed::Office>();
             office_->storeProfiles("ivan");
-            setenv("USER", "ivan", 1);
+            setenv("USER", "anna", 1);  // whose tunnels are shown
             startApplication();
             Executor::instance()->onApplicationInitialized();
+            setenv("USER", "ivan", 1);
         }
         controller_ = QmlExecutor::instance();
         become("ivan");

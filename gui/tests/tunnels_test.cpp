@@ -37,7 +37,6 @@ protected:
         tunnels_ = std::make_unique<Tunnels>(
             Tunnels::Program{
                 .user = "ivan",
-                .seesAll = false,
                 .command = [this](int command, ParameterBag& bag) { return run(command, bag); },
                 .giveUp = [this] { givenUp_ = true; },
                 .fullName = [](const std::string& start) { return start + " of the store"; },
@@ -258,6 +257,23 @@ TEST_F(TunnelsTest, WhoCallsAConnectionOffHearsOfNoFailure) {
     EXPECT_THAT(get(failures_), IsEmpty());
 }
 
+/// The service tells of everybody's.
+TEST_F(TunnelsTest, TunnelsOfOtherUsersAreNotShown) {
+    using enum SessionStatus;
+    std::unique_lock lock(mutex_);
+    sessions_ = {session(Connected, "of anna", "anna")};
+    lock.unlock();
+    awaitLook();
+    EXPECT_EQ(tunnels_->state(), Enums::STATE_FREE);
+
+    // One's own may have been there before the program, and have lost its gateway by then.
+    lock.lock();
+    sessions_ = {session(Connected, "of anna", "anna"), session(Reconnecting, "of ivan", "ivan")};
+    lock.unlock();
+    EXPECT_TRUE(awaitState(Enums::STATE_RECONNECTING));
+    EXPECT_EQ(tunnels_->profile(), "of ivan");
+}
+
 TEST_F(TunnelsTest, WhatHappensIsShownBeforeWhatStands) {
     using enum SessionStatus;
     const std::vector<std::pair<std::vector<SessionStatus>, Tunnels::State>> cases = {
@@ -271,11 +287,10 @@ TEST_F(TunnelsTest, WhatHappensIsShownBeforeWhatStands) {
         std::unique_lock lock(mutex_);
         sessions_.clear();
         for (const SessionStatus status : statuses)
-            sessions_.push_back(session(status, "of anna", "anna"));
-        sessions_.push_back(session(statuses.front(), "of ivan", "ivan"));
+            sessions_.push_back(session(status, "office", "ivan"));
         lock.unlock();
         EXPECT_TRUE(awaitState(state));
-        EXPECT_EQ(tunnels_->profile(), state == Enums::STATE_CONNECTED ? "of ivan" : "");
+        EXPECT_EQ(tunnels_->profile(), state == Enums::STATE_FREE ? "" : "office");
     }
 }
 
