@@ -303,6 +303,33 @@ TEST_F(Window, TellsWhyThereIsNoConnection) {
     EXPECT_TRUE(hand.reads("Not connected"));
 }
 
+TEST_F(Window, NoTunnelIsLostWithoutAWord) {
+    settle(screens);
+    screens.executor.set("currentConnection", "Office");
+    const auto become = [&](int state) {
+        screens.tray.takeCalls();
+        screens.executor.set("connectionState", state);
+        settle(screens);
+        return screens.tray.takeCalls();
+    };
+    // The service tells why to the program that made it, and nothing to one that came later.
+    for (const bool isOwn : {false, true}) {
+        SCOPED_TRACE(isOwn);
+        const auto isTold = [&](const std::string& text) {
+            const auto call = HasSubstr("showConnection(, " + text + ", 2)");
+            return isOwn ? testing::Matcher<std::string>(Not(call)) : call;
+        };
+        become(Enums::STATE_CONNECTED);
+        if (isOwn)
+            screens.executor.raise("connectMessageChanged",
+                                   {"Connection lost", QmlExecutor::REPLY_WARNING_TYPE});
+        EXPECT_THAT(become(Enums::STATE_RECONNECTING), isTold("Reconnecting to Office"));
+        EXPECT_THAT(become(Enums::STATE_FREE), isTold("The connection has ended"));
+        EXPECT_TRUE(screentest::Hand(screens.window())
+                        .reads(isOwn ? "Connection lost" : "The connection has ended"));
+    }
+}
+
 TEST_F(Window, QuestionsLeaveTheDialogsOfTheScreensAlone) {
     settle(screens);
     screens.executor.ask("showYesNoDlg", {"Continue?", false});

@@ -1651,6 +1651,10 @@ To modify the data, click &quot;Back&quot;</source>
         <source>Close</source>
         <translation>Закрыть</translation>
     </message>
+    <message>
+        <source>The connection has ended</source>
+        <translation>Соединение завершено</translation>
+    </message>
 </context>
 <context>
     <name>ProxyCredentialsInputDialog</name>

@@ -54,9 +54,12 @@ Item {
         function onConnectAddressChanged(address) {
             notifyOfConnection(qsTr("Connecting"), qsTr("Connecting to") + " " + address, information)
         }
-        // The last message says how it ended. Who ends it himself needs none.
+        // The last message says how it ended. Who ends it himself needs none. Of a tunnel that was there before
+        // the program, the service tells nothing but its state.
         function onConnectStateChanged(state) {
             if (state === Enums.STATE_CONNECTED) notifyOfConnection("", protection.tell(state), information)
+            else if (state === Enums.STATE_RECONNECTING && !protection.step)
+                notifyOfConnection("", protection.tell(state), warning)
             else if (state === Enums.STATE_FREE) Qt.callLater(endConnection)
         }
         function onShowIButtonRequest(text) { msgIButton.load().tell(text) }
@@ -70,7 +73,10 @@ Item {
             else mainWindow.applyLightTheme()
         }
     }
-    function endConnection() { if (!protection.failure) systemTray.forgetConnection() }
+    function endConnection() {
+        if (!protection.failure) systemTray.forgetConnection()
+        else if (!protection.explanation) notifyOfConnection("", protection.failure, warning)
+    }
     function refresh() {
         profilesModel.refresh()
         userCertsModel.refresh()

@@ -52,7 +52,7 @@ Rectangle {
         function onConnectStateChanged(state) {
             var wasUp = lastState === Enums.STATE_CONNECTED || lastState === Enums.STATE_RECONNECTING
             lastState = state
-            if (state === Enums.STATE_FREE && wasUp && !failure) fail(step, step)
+            if (state === Enums.STATE_FREE && wasUp && !failure) fail(step || qsTr("The connection has ended"), step)
             if (state !== Enums.STATE_CONNECTING && state !== Enums.STATE_CONNECTED) return
             fail("", "")
             step = ""
