@@ -9,6 +9,7 @@
 #include "core/config/config.h"
 #include "core/keys/keystorage.h"
 #include "core/request/entropyseed.h"
+#include "core/settings/guisettings.h"
 #include "core/users/personals.h"
 #include "k4proto/keys/pkey_container.h"
 #include "testbed/keys/profiles.h"
@@ -113,6 +114,10 @@ void Office::storeProfiles(const std::string& user) const {
     store.GetParams(params);
     params.defAccount = password.name;
     store.SetParams(params);
+
+    GuiSettings preferences(user);
+    preferences.setData({.minimize_on_start = false});  // whoever starts the client wants to see it
+    if (!preferences.saveConfig()) throw std::runtime_error("storing preferences fails");
 
     // What the user would otherwise be asked to click for at the first start.
     EntropySeedSettings randomness(user);

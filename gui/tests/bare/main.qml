@@ -12,7 +12,7 @@ Window {
 
     width: 400
     height: 300
-    visible: true
+    visible: !Executor.minimizeOnStart
     title: Executor.applicationTitle() + ": " + action
     onClosing: Executor.quitApplication(true)
     Component.onCompleted: Executor.onApplicationInitialized()
