@@ -43,9 +43,8 @@ std::string_view loggable(const Message& message) {
 }  // namespace
 
 CmdIssuer::CmdIssuer(HUI* owner, std::string peer, const std::string& ownPath)
-    : socket(ownPath), peer(std::move(peer)), owner(owner) {
+    : socket(ownPath, UnixSocket::Peers::Service), peer(std::move(peer)), owner(owner) {
     socket.setTimeout(60000);
-    socket.trustServiceOnly();
     receiver = std::thread([this] { Proc(); });
 }
 

@@ -31,9 +31,8 @@ Daemon::Daemon(std::string service, std::chrono::milliseconds pause)
 }
 
 void Daemon::openSocket() {
-    socket_ = std::make_unique<UnixSocket>("");
+    socket_ = std::make_unique<UnixSocket>("", UnixSocket::Peers::Service);
     socket_->setTimeout(patience.count());
-    socket_->trustServiceOnly();
 }
 
 void Daemon::write(int priorityAndFacility, const std::string& text, const std::string& header) {

@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <poll.h>
+#include <sys/mount.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/time.h>
@@ -18,6 +19,7 @@
 #include <thread>
 
 #include "core/log/log.h"
+#include "core/socket/unlingering.h"
 
 namespace {
 
@@ -46,7 +48,9 @@ std::string freshPath() {
 /// Makes room for a socket. False: there is something that this process cannot take away.
 bool clear(const std::string& path) {
     if (unlink(path.c_str()) == 0 || errno == ENOENT) return true;
-    if (errno != EISDIR || geteuid() != 0) return false;
+    if ((errno != EISDIR && errno != EBUSY) || geteuid() != 0) return false;
+    // Somebody may have mounted a file system there, and it need not answer.
+    while (umount2(path.c_str(), MNT_DETACH | UMOUNT_NOFOLLOW) == 0) continue;
     // Somebody's folder, perhaps with something in it, goes to a name beside its own.
     std::string aside = path + ".XXXXXX";
     if (mkdtemp(aside.data()) && std::rename(path.c_str(), aside.c_str()) != 0)
@@ -60,11 +64,13 @@ bool trusted(uid_t user) {
 
 }  // namespace
 
-UnixSocket::UnixSocket(const std::string& path) {
+UnixSocket::UnixSocket(const std::string& path, Peers peers)
+    : trustedOnly_(peers == Peers::Service) {
     fd_ = socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
     if (fd_ < 0) throw std::runtime_error("failed to create socket");
     const int on = 1;  // from the first datagram on, the system tells who sent it
     setsockopt(fd_, SOL_SOCKET, SO_PASSCRED, &on, sizeof on);
+    fchmod(fd_, 0600);  // passes to its file: nobody has a moment to fill a client's queue
     sockaddr_un address;
     // Folders such as /tmp are everybody's: somebody may be quicker, and that over and over.
     for (int tries = 0;; ++tries) {
@@ -75,7 +81,7 @@ UnixSocket::UnixSocket(const std::string& path) {
         close(fd_);
         throw std::runtime_error("Failed to bind socket to " + path_);
     }
-    chmod(path_.c_str(), 0666);  // the service and its clients run as different users
+    if (!trustedOnly_) chmod(path_.c_str(), 0666);
     struct stat file;
     if (stat(path_.c_str(), &file) == 0) {
         device_ = file.st_dev;
@@ -86,7 +92,8 @@ UnixSocket::UnixSocket(const std::string& path) {
 UnixSocket::~UnixSocket() {
     ::shutdown(fd_, SHUT_RDWR);
     if (ownsPath()) unlink(path_.c_str());
-    close(fd_);  // last: until here no other file can get the same inode
+    const Unlingering files;  // of those who wrote last
+    close(fd_);               // last: until here no other file can get the same inode
 }
 
 bool UnixSocket::ownsPath() const {
@@ -98,12 +105,6 @@ void UnixSocket::setTimeout(unsigned int milliseconds) {
     timeout_ = std::chrono::milliseconds(milliseconds);
     const timeval time{milliseconds / 1000, milliseconds % 1000 * 1000};
     setsockopt(fd_, SOL_SOCKET, SO_RCVTIMEO, &time, sizeof time);
-}
-
-void UnixSocket::trustServiceOnly() {
-    trustedOnly_ = true;
-    // Others could keep the queue full, so that nothing else arrives.
-    if (ownsPath()) chmod(path_.c_str(), 0600);
 }
 
 void UnixSocket::shutdown() {
@@ -176,7 +177,8 @@ ssize_t UnixSocket::awaitDatagram(uid_t* user) const {
         if (credentials) std::memcpy(&sender, CMSG_DATA(credentials), sizeof sender);
         if (user) *user = sender.uid;
         if (!trustedOnly_ || trusted(sender.uid)) return size;
-        recv(fd_, nullptr, 0, MSG_DONTWAIT);
+        std::string from;
+        takeDatagram({}, from);
     }
 }
 
@@ -184,6 +186,7 @@ ssize_t UnixSocket::awaitDatagram(uid_t* user) const {
 ssize_t UnixSocket::takeDatagram(std::span<unsigned char> space, std::string& from) const {
     sockaddr_un address{};
     socklen_t length = sizeof address;
+    const Unlingering files;
     const ssize_t size = recvfrom(fd_, space.data(), space.size(), MSG_DONTWAIT,
                                   reinterpret_cast<sockaddr*>(&address), &length);
     from.assign(address.sun_path, strnlen(address.sun_path, sizeof address.sun_path));

@@ -19,9 +19,15 @@ public:
     /// What a peer announces is not believed beyond this.
     static constexpr unsigned int longestString = 16 * 1024 * 1024;
 
+    enum class Peers {
+        All,
+        Service,  // those that run as root or as this process's user: no others are sent to or
+                  // heard
+    };
+
     /// Takes over the path from whatever is there. An empty path stands for a fresh one of its own,
     /// /tmp/kvr_XXXXXX. Throws std::runtime_error.
-    explicit UnixSocket(const std::string& path);
+    explicit UnixSocket(const std::string& path, Peers peers = Peers::All);
     UnixSocket(const UnixSocket&) = delete;
     UnixSocket& operator=(const UnixSocket&) = delete;
     /// Removes the path, unless another socket has taken it over.
@@ -29,8 +35,6 @@ public:
 
     /// For each datagram that is sent or awaited.
     void setTimeout(unsigned int milliseconds);
-    /// From now on only peers that run as root or as this process's user are sent to and heard.
-    void trustServiceOnly();
     /// Ends every send, receive and wait, those in progress and all later ones.
     void shutdown();
 
@@ -75,7 +79,7 @@ private:
     std::string path_;
     dev_t device_ = 0;  // with the inode: the file that binding made
     ino_t inode_ = 0;
-    bool trustedOnly_ = false;
+    const bool trustedOnly_;
     std::chrono::milliseconds timeout_{0};  // none
     std::atomic<bool> ended_ = false;
 };

@@ -1,6 +1,10 @@
 #include "core/socket/unixsocket.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <netinet/in.h>
+#include <sys/inotify.h>
+#include <sys/mount.h>
 #include <sys/socket.h>
 #include <sys/un.h>
 #include <sys/wait.h>
@@ -8,6 +12,7 @@
 
 #include <chrono>
 #include <csignal>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <future>
@@ -188,6 +193,32 @@ TEST_F(UnixSocketTest, GetsItsPathWhateverOthersDoThere) {
     fs::remove(fixedPath);
 }
 
+TEST_F(UnixSocketTest, GetsItsPathFromUnderAFileSystem) {
+    const std::string folder = fixedPath + "-folder", file = fixedPath + "-file";
+    fs::create_directory(folder);
+    std::ofstream(file) << "somebody's";
+    const pid_t process = fork();  // nobody else sees what it mounts
+    if (process == 0) {
+        if (unshare(CLONE_NEWNS) || mount("", "/", "", MS_REC | MS_PRIVATE, nullptr)) _exit(2);
+        if (mount("", folder.c_str(), "tmpfs", 0, nullptr) ||
+            mount("", folder.c_str(), "tmpfs", 0, nullptr) ||
+            mount("/etc/passwd", file.c_str(), "", MS_BIND, nullptr))
+            _exit(3);
+        try {
+            const UnixSocket onFolder(folder), onFile(file);
+        } catch (const std::exception&) {
+            _exit(1);
+        }
+        _exit(0);
+    }
+    int status = 0;
+    waitpid(process, &status, 0);
+    for (const auto& entry : fs::directory_iterator(testing::TempDir()))
+        if (entry.path().string().starts_with(fixedPath)) fs::remove_all(entry);
+    if (WEXITSTATUS(status) == 2) GTEST_SKIP() << "needs the right to mount";
+    EXPECT_EQ(status, 0);
+}
+
 TEST_F(UnixSocketTest, WaitsNoLongerThanAskedFor) {
     using namespace std::chrono;
     const auto start = steady_clock::now();
@@ -204,9 +235,8 @@ TEST_F(UnixSocketTest, WaitsNoLongerThanAskedFor) {
 
 TEST_F(UnixSocketTest, ShutdownEndsAWaitInProgress) {
     for (const bool trusting : {false, true}) {
-        UnixSocket socket("");
+        UnixSocket socket("", trusting ? UnixSocket::Peers::Service : UnixSocket::Peers::All);
         socket.setTimeout(60000);
-        if (trusting) socket.trustServiceOnly();
         auto receiving = std::async([&] {
             Container data;
             data.Init(8);
@@ -221,38 +251,112 @@ TEST_F(UnixSocketTest, ShutdownEndsAWaitInProgress) {
 
 TEST_F(UnixSocketTest, TrustsOnlyTheServiceWhenAskedTo) {
     if (geteuid() != 0) GTEST_SKIP() << "needs root to become somebody else";
-    const auto send = [](const std::string& path, Bytes bytes) {
+    UnixSocket client("", UnixSocket::Peers::Service);
+    client.setTimeout(5000);
+    const auto send = [&](Bytes bytes) {
         Filled data(bytes);
-        return UnixSocket("").sendTo(data, path);
+        return UnixSocket("").sendTo(data, client.path());
     };
-    EXPECT_EQ(asNobody([&] { return send(receiver.path(), {1, 2}); }), 2);
-    receiver.trustServiceOnly();
-    EXPECT_EQ(asNobody([&] { return send(receiver.path(), {1, 2}); }), 0);
-    EXPECT_EQ(send(receiver.path(), {3, 4}), 2);
+    EXPECT_EQ(asNobody([&] { return send({1, 2}); }), 0);
+    fs::permissions(client.path(), fs::perms(0666));
+    EXPECT_EQ(asNobody([&] { return send({1, 2}); }), 2);
+    EXPECT_EQ(send({3, 4}), 2);
     Container data;
     data.Init(2);
-    EXPECT_EQ(receiver.receive(data), 2);
+    EXPECT_EQ(client.receive(data), 2);
     EXPECT_THAT(data.buffer, ElementsAre(3, 4));
 
     // Somebody has bound the service's path while it was down.
     const std::string& trap = fixedPath;
     ASSERT_EQ(lchown(receiver.path().c_str(), nobody, nobody), 0);
-    sender.trustServiceOnly();
     Filled secret(pattern(3));
-    EXPECT_EQ(sender.sendTo(secret, receiver.path()), 0);
+    EXPECT_EQ(client.sendTo(secret, receiver.path()), 0);
     fs::create_symlink(receiver.path(), trap);
-    EXPECT_EQ(sender.sendTo(secret, trap), 0);
+    EXPECT_EQ(client.sendTo(secret, trap), 0);
     fs::remove(trap);
     ASSERT_EQ(lchown(receiver.path().c_str(), 0, 0), 0);
-    EXPECT_EQ(sender.sendTo(secret, receiver.path()), 3);
-    const UnixSocket service("");
+    EXPECT_EQ(client.sendTo(secret, receiver.path()), 3);
     EXPECT_EQ(asNobody([&] {
-                  UnixSocket client("");
-                  client.trustServiceOnly();
                   Filled data(pattern(3));
-                  return client.sendTo(data, service.path());
+                  return UnixSocket("", UnixSocket::Peers::Service).sendTo(data, receiver.path());
               }),
               3);
+}
+
+TEST_F(UnixSocketTest, OthersNeverHaveTheFileOfAClient) {
+    const std::string folder = fixedPath;
+    fs::create_directory(folder);
+    const int watch = inotify_init1(IN_NONBLOCK);
+    ASSERT_GE(inotify_add_watch(watch, folder.c_str(), IN_ATTRIB), 0);
+    {
+        const UnixSocket client(folder + "/client", UnixSocket::Peers::Service);
+        EXPECT_EQ(fs::status(client.path()).permissions(), fs::perms(0600));
+        char events[4096];
+        EXPECT_EQ(read(watch, events, sizeof events), -1) << "its mode has changed";
+    }
+    close(watch);
+    fs::remove(folder);
+}
+
+/// A connection whose peer doesn't read, and which lingers when it is closed.
+class LingeringConnection {
+public:
+    LingeringConnection() {
+        sockaddr_in address{};
+        socklen_t length = sizeof address;
+        address.sin_family = AF_INET;
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        auto* const generic = reinterpret_cast<sockaddr*>(&address);
+        EXPECT_EQ(bind(peer_, generic, length), 0);
+        EXPECT_EQ(listen(peer_, 1), 0);
+        EXPECT_EQ(getsockname(peer_, generic, &length), 0);
+        EXPECT_EQ(connect(file_, generic, length), 0);
+        const std::string data(1 << 20, 'x');
+        while (::send(file_, data.data(), data.size(), MSG_DONTWAIT) > 0) continue;
+        const linger time{1, 10};
+        EXPECT_EQ(setsockopt(file_, SOL_SOCKET, SO_LINGER, &time, sizeof time), 0);
+    }
+    ~LingeringConnection() { close(peer_); }
+
+    /// The datagram has the only descriptor.
+    void giveTo(const std::string& path) {
+        sockaddr_un address{AF_UNIX, {}};
+        path.copy(address.sun_path, sizeof address.sun_path - 1);
+        char byte = 'x';
+        iovec content{&byte, 1};
+        alignas(cmsghdr) char control[CMSG_SPACE(sizeof file_)] = {};
+        msghdr message{&address, sizeof address, &content, 1, control, sizeof control, 0};
+        *CMSG_FIRSTHDR(&message) = {CMSG_LEN(sizeof file_), SOL_SOCKET, SCM_RIGHTS};
+        std::memcpy(CMSG_DATA(CMSG_FIRSTHDR(&message)), &file_, sizeof file_);
+        const int sender = socket(AF_UNIX, SOCK_DGRAM, 0);
+        EXPECT_EQ(sendmsg(sender, &message, 0), 1);
+        close(sender);
+        close(file_);
+    }
+
+private:
+    const int peer_ = socket(AF_INET, SOCK_STREAM, 0), file_ = socket(AF_INET, SOCK_STREAM, 0);
+};
+
+TEST_F(UnixSocketTest, ClosesWhatOthersSendWithoutWaiting) {
+    using namespace std::chrono;
+    LingeringConnection first, second, third;
+    first.giveTo(receiver.path());
+    second.giveTo(receiver.path());
+    auto unread = std::make_unique<UnixSocket>("");
+    third.giveTo(unread->path());
+    sigset_t all, before;
+    sigfillset(&all);
+
+    const auto start = steady_clock::now();
+    Container data;
+    std::string from;
+    EXPECT_EQ(receiver.receiveDatagram(data, from), 1);
+    pthread_sigmask(SIG_BLOCK, &all, &before);  // as some threads do
+    EXPECT_EQ(receiver.receiveDatagram(data, from), 1);
+    pthread_sigmask(SIG_SETMASK, &before, nullptr);
+    unread.reset();
+    EXPECT_LT(steady_clock::now() - start, 2s);
 }
 
 }  // namespace
