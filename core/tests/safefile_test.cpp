@@ -13,6 +13,7 @@
 #include <thread>
 
 #include "common/tests/fulldisk.h"
+#include "core/users/rights.h"
 
 namespace fs = std::filesystem;
 using namespace safefile;
@@ -216,6 +217,44 @@ TEST_F(SafeFile, RootDoesNotFollowTheLinksOfAUser) {
     // A link that root made is part of the system.
     fs::create_directory_symlink(at("home"), at("alias"));
     EXPECT_NO_THROW(replaceFile(at("alias/cfg"), "still honest", {}, user));
+}
+
+TEST_F(SafeFile, TheLinksOfAUserAreFollowedWithHisRights) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root acts for others";
+    const Owner user{nobody};
+    for (const char* name : {"home", "disk"}) ASSERT_TRUE(ensureDir(at(name), 0755, user));
+    const auto link = [&](const char* name, const std::string& target) {
+        fs::create_symlink(target, at(name));
+        ASSERT_EQ(lchown(at(name).c_str(), nobody, nobody), 0);
+    };
+    link("home/tree", "../disk");
+    link("disk/cfg", "store");
+    const std::string tree = at("home/tree");
+    replaceFile(at("disk/store"), "old", {}, user);
+    EXPECT_THROW(readFile(tree + "/cfg", user), OpenError);
+    const auto asUser = [](auto work) { return kvr::asUser("nobody", work); };
+    EXPECT_EQ(asUser([&] { return readFile(tree + "/cfg", user); }), "old");
+    asUser([&] { replaceFile(tree + "/cfg", "new", {}, user); });
+    asUser([&] { replaceFile(tree + "/another", "new", {}, user); });
+    EXPECT_EQ(readFile(at("disk/store"), user), "new");
+    EXPECT_EQ(readFile(at("disk/another"), user), "new");
+    EXPECT_TRUE(asUser([&] { return ensureDir(tree, 0755, user); }));
+    EXPECT_TRUE(asUser([&] { return renameEntry(tree + "/cfg", tree + "/link", user); }));
+    EXPECT_TRUE(asUser([&] { return removeEntry(tree + "/link", user); }));
+    EXPECT_TRUE(fs::exists(at("disk/store"))) << "only its link was removed";
+
+    // Where he couldn't go, though this process has it open, and where one waits.
+    ASSERT_TRUE(createDir(at("closed"), 0700));
+    ASSERT_TRUE(createDir(at("closed/folder"), 0755));
+    replaceFile(at("closed/folder/file"), "secret");
+    const int open = ::open(at("closed/folder").c_str(), O_PATH | O_CLOEXEC);
+    link("home/closed", at("closed/folder"));
+    link("home/open", "/proc/self/fd/" + std::to_string(open));
+    ASSERT_EQ(mkfifo(at("disk/pipe").c_str(), 0666), 0);
+    link("home/pipe", "../disk/pipe");
+    for (const char* name : {"home/closed/file", "home/open/file", "home/pipe"})
+        EXPECT_THROW(asUser([&] { return readFile(at(name), user); }), OpenError) << name;
+    close(open);
 }
 
 }  // namespace

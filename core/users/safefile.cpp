@@ -3,6 +3,7 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <signal.h>
+#include <sys/fsuid.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -48,6 +49,11 @@ bool foreign(const std::optional<Owner>& owner) {
     return owner && owner->uid != 0 && geteuid() == 0;
 }
 
+/// Whose rights to files this thread has, which core/users/rights.h changes.
+uid_t ownRights() {
+    return static_cast<uid_t>(setfsuid(keep));
+}
+
 Descriptor openDirectoryGuarded(const std::string& path) {
     Descriptor directory(open(path.starts_with('/') ? "/" : ".", O_PATH | O_DIRECTORY | O_CLOEXEC));
     for (std::size_t begin = 0; directory && begin < path.size();) {
@@ -85,27 +91,38 @@ bool isTrap(const std::string& path, const struct stat& link) {
     constexpr mode_t shared = S_ISVTX | S_IWOTH;
     struct stat folder;
     return stat(parentOf(path).c_str(), &folder) == 0 && (folder.st_mode & shared) == shared &&
-           link.st_uid != geteuid() && link.st_uid != folder.st_uid;
+           link.st_uid != ownRights() && link.st_uid != folder.st_uid;
 }
 
-Place find(const std::string& wanted, const std::optional<Owner>& owner) {
+/// The same place without links, or the path itself when there is none.
+std::string resolve(const std::string& path) {
+    const std::unique_ptr<char, decltype(&std::free)> target(realpath(path.c_str(), nullptr),
+                                                             &std::free);
+    return target ? target.get() : path;
+}
+
+enum class LastLink { Followed, Kept };
+
+Place find(const std::string& wanted, const std::optional<Owner>& owner,
+           LastLink last = LastLink::Followed) {
     std::string path = wanted;
     while (path.size() > 1 && path.ends_with('/')) path.pop_back();
-    const bool guarded = foreign(owner);
+    const bool guarded = foreign(owner), asOwner = guarded && ownRights() == owner->uid;
+    // With the owner's rights, his links lead nowhere that he couldn't go. They are resolved by
+    // name, since the kernel would also follow links in /proc to whatever this process has open.
+    // Those that he makes afterwards are refused.
+    if (asOwner) path = resolve(parentOf(path)) + '/' + path.substr(path.rfind('/') + 1);
     struct stat status;
     const bool isLink = lstat(path.c_str(), &status) == 0 && S_ISLNK(status.st_mode);
-    const bool nofollow = guarded || (isLink && isTrap(path, status));
-    if (isLink && !nofollow) {
-        // One's own link stays, and its target is what changes.
-        const std::unique_ptr<char, decltype(&std::free)> target(realpath(path.c_str(), nullptr),
-                                                                 &std::free);
-        if (target) path = target.get();
-    }
+    const bool trap = isLink && isTrap(path, status);
+    // One's own link stays, and its target is what changes.
+    if (isLink && !trap && (!guarded || asOwner) && last == LastLink::Followed)
+        path = resolve(path);
     const std::string parent = parentOf(path);
     return {wanted,
             guarded ? openDirectoryGuarded(parent)
                     : Descriptor(open(parent.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC)),
-            path.substr(path.rfind('/') + 1), nofollow ? O_NOFOLLOW : 0};
+            path.substr(path.rfind('/') + 1), guarded || trap ? O_NOFOLLOW : 0};
 }
 
 Descriptor openAt(const Place& place, int flags, mode_t mode) {
@@ -311,7 +328,8 @@ bool createDir(const std::string& path, mode_t mode, std::optional<Owner> owner)
 
 bool renameEntry(const std::string& from, const std::string& to, std::optional<Owner> owner) {
     if (!foreign(owner)) return std::rename(from.c_str(), to.c_str()) == 0;
-    const Place source = find(from, owner), target = find(to, owner);
+    const Place source = find(from, owner, LastLink::Kept),
+                target = find(to, owner, LastLink::Kept);
     return source.directory && target.directory &&
            renameat(source.directory.get(), source.name.c_str(), target.directory.get(),
                     target.name.c_str()) == 0;
@@ -319,7 +337,7 @@ bool renameEntry(const std::string& from, const std::string& to, std::optional<O
 
 bool removeEntry(const std::string& path, std::optional<Owner> owner) {
     if (!foreign(owner)) return std::remove(path.c_str()) == 0;
-    const Place place = find(path, owner);
+    const Place place = find(path, owner, LastLink::Kept);
     const auto remove = [&](int flags) {
         return unlinkat(place.directory.get(), place.name.c_str(), flags) == 0;
     };

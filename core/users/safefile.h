@@ -2,7 +2,8 @@
 //
 // A privileged process often writes into a tree that belongs to a user. When it names that user as
 // the owner of the result, the path is walked directory by directory: links that the user could
-// have made are refused, and so is a file with a second name.
+// have made are refused, and so is a file with a second name. Only work with the user's own rights
+// (core/users/rights.h) follows his links.
 #pragma once
 
 #include <sys/types.h>
