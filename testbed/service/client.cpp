@@ -77,7 +77,7 @@ void Client::tell(Tell type, std::string_view content) {
     const std::uint32_t header[] = {static_cast<std::uint32_t>(type),
                                     static_cast<std::uint32_t>(content.size())};
     const std::lock_guard lock(mutex_);
-    if (queue_.size() > longestQueue || queued_ > largestQueue) gone_ = true;
+    if (queue_.size() > longestQueue || queued_ + content.size() > largestQueue) gone_ = true;
     if (gone_) return;
     queue_.push_back(masked(header, sizeof header));
     if (!content.empty()) queue_.push_back(masked(content.data(), content.size()));
