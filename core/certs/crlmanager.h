@@ -50,6 +50,11 @@ public:
     /// failed, or was not reached within the limit; what was stored before stays then.
     std::list<std::string> updateCrls(const Urls& urls, std::mutex& changes,
                                       std::chrono::milliseconds limit = std::chrono::hours(24));
+    /// For a process that changes nothing else meanwhile.
+    std::list<std::string> updateCrls(const Urls& urls) {
+        std::mutex changes;
+        return updateCrls(urls, changes);
+    }
 
 private:
     int store(const std::string& crl) const;
