@@ -8,6 +8,7 @@
 #include <list>
 #include <nlohmann/json.hpp>
 #include <span>
+#include <stdexcept>
 #include <string>
 #include <type_traits>
 #include <variant>
@@ -64,9 +65,13 @@ nlohmann::json writeFields(const Record& record, Age upTo = Newer) {
     return object;
 }
 
+/// Nobody has as many. Records take hundreds of times the room of the shortest text, "{}".
+inline constexpr std::size_t mostRecords = 10'000;
+
 /// Appends a record for each element. Those before a faulty one stay.
 template <typename Record>
 void readList(const nlohmann::json& elements, std::list<Record>& records) {
+    if (elements.size() > mostRecords) throw std::length_error("a list of more than 10000 records");
     for (const nlohmann::json& element : elements) {
         Record record;
         Record::fromJson(element, record);

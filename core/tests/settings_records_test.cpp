@@ -61,6 +61,17 @@ TEST(SettingsRecords, StartWithTheDefaultsOfTheirModel) {
         "use_magma": false, "use_grasshopper": false, "simple_mode": false})"));
 }
 
+TEST(SettingsRecords, FillNoMemory) {
+    json resources = {{"resources", json::array()}, {"tunnels", json::array()}};
+    json& list = resources["tunnels"];
+    list.get_ref<json::array_t&>().resize(10'000, json::object());
+    UserSettings settings("ann");
+    EXPECT_TRUE(settings.fromJson(resources));
+    list.push_back(json::object());
+    EXPECT_THROW(settings.fromJson(resources), std::length_error);
+    EXPECT_TRUE(settings.getData().tunnels.empty());
+}
+
 TEST(SettingsRecords, TakeWhatTheyFindUpToAWrongType) {
     const GuiSettings gui("ann");
     for (const char* nothing : {"[]", "42", "{}", R"({"color_theme":null,"auto_start":null})"})
