@@ -59,8 +59,13 @@ std::set<std::string> CertificateViewer::extractCdps(const crypto::x509Cert& cer
 }
 
 std::set<std::string> CertificateViewer::getCrlDistributionPoints() const {
+    constexpr int mostPoints = 100;  // nobody has as many, but for filling the memory
     std::set<std::string> points;
-    for (const auto& certificate : certificates_) points.merge(extractCdps(*certificate));
+    for (const auto& certificate : certificates_) {
+        auto own = extractCdps(*certificate);
+        if (own.size() > mostPoints) own.erase(std::next(own.begin(), mostPoints), own.end());
+        points.merge(own);
+    }
     return points;
 }
 

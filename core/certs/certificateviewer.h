@@ -37,7 +37,7 @@ public:
     bool isEmpty() const { return certificates_.empty(); }
 
     std::set<std::string> extractCdps(const crypto::x509Cert& certificate) const;
-    /// Of all certificates, whatever the scheme.
+    /// Of all certificates, whatever the scheme. Beyond a hundred, those of one do not count.
     std::set<std::string> getCrlDistributionPoints() const;
     /// Of one kind, such as GEN_URI.
     std::set<std::string> getSubjectAlternativeNames(const crypto::x509Cert& certificate,

@@ -1,10 +1,11 @@
 // The distribution points.
-#include <strings.h>
-
 #include <algorithm>
-#include <cstring>
+#include <boost/algorithm/string/case_conv.hpp>
 #include <fstream>
 #include <memory>
+#include <optional>
+#include <set>
+#include <utility>
 #include <vector>
 
 #include "core/certs/certificateviewer.h"
@@ -14,7 +15,8 @@
 
 namespace {
 
-constexpr const char* path = "/etc/kvr/cdps.conf";  // one URL on each line
+constexpr const char* path = "/etc/kvr/cdps.conf";                   // one URL on each line
+constexpr std::size_t mostPoints = 500'000, longestText = 16 << 20;  // everybody has to read it
 
 using Points = std::vector<std::string>;
 
@@ -27,19 +29,37 @@ bool save(const Points& points) {
     return CrlManager::saveUserCdps({points.begin(), points.end()});
 }
 
-/// Null when there is none. Front ends may name a point in lower case.
-std::string* find(Points& points, const std::string& url) {
-    for (const auto compare : {std::strcmp, strcasecmp})
-        for (std::string& point : points)
-            if (compare(point.c_str(), url.c_str()) == 0) return &point;
-    return nullptr;
-}
+/// Finds points by their address, or by their position, which counts from 1.
+class Places {
+public:
+    using Place = std::optional<std::size_t>;
 
-/// The same by its position, which counts from 1.
-std::string* find(Points& points, int position) {
-    const bool exists = position >= 1 && static_cast<std::size_t>(position) <= points.size();
-    return exists ? &points[static_cast<std::size_t>(position) - 1] : nullptr;
-}
+    explicit Places(const Points& points) : count_(points.size()) {
+        for (std::size_t i = 0; i < count_; ++i) byUrl_.emplace(points[i], i);
+        for (std::size_t i = 0; i < count_; ++i) byUrl_.emplace(lower(points[i]), i);
+    }
+    /// Front ends may name a point in lower case.
+    Place find(const std::string& url) const {
+        auto found = byUrl_.find(url);
+        if (found == byUrl_.end()) found = byUrl_.find(lower(url));
+        return found == byUrl_.end() ? Place() : found->second;
+    }
+    Place find(int position) const {
+        const bool exists = position >= 1 && static_cast<std::size_t>(position) <= count_;
+        return exists ? Place(position - 1) : Place();
+    }
+
+private:
+    static std::string lower(const std::string& url) {
+        return boost::to_lower_copy(url, std::locale::classic());
+    }
+
+    std::size_t count_;
+    std::map<std::string, std::size_t> byUrl_;
+};
+
+// Users may store anything, and reading a certificate takes many times its room.
+constexpr std::size_t largestEntry = 1 << 20, largestStore = 16 << 20;
 
 /// Of all certificates in a store, which may be null.
 std::set<std::string> pointsIn(CertStorage* opened) {
@@ -47,9 +67,11 @@ std::set<std::string> pointsIn(CertStorage* opened) {
     std::list<int> indexes;
     if (store) store->List(indexes);
     std::set<std::string> urls;
+    std::size_t size = 0;
     for (const int index : indexes) {
         SecContainer object;
-        if (store->getContainer(object, index) == 0)
+        if (store->getContainer(object, index) == 0 && object.size() <= largestEntry &&
+            (size += object.size()) <= largestStore)
             urls.merge(CertificateViewer(object.data(), static_cast<unsigned>(object.size()))
                            .getCrlDistributionPoints());
     }
@@ -58,11 +80,12 @@ std::set<std::string> pointsIn(CertStorage* opened) {
 
 template <typename Key>
 bool modify(const std::map<Key, std::string>& changes) {
-    Points before = load(), points = before;
+    Points points = load();
+    const Places places(points);
     for (const auto& [key, url] : changes) {
-        const std::string* const found = find(before, key);
-        if (!found) return false;
-        points[static_cast<std::size_t>(found - before.data())] = url;
+        const auto place = places.find(key);
+        if (!place) return false;
+        points[*place] = url;
     }
     return save(points);
 }
@@ -95,6 +118,7 @@ CrlManager::Urls CrlManager::loadAllCdps(const std::list<std::string>& users) {
 bool CrlManager::saveUserCdps(const Urls& urls) {
     std::string text;
     for (const std::string& url : urls) text += url + '\n';
+    if (urls.size() > mostPoints || text.size() > longestText) return false;
     try {
         safefile::replaceFile(path, text);
         return true;
@@ -105,19 +129,26 @@ bool CrlManager::saveUserCdps(const Urls& urls) {
 
 bool CrlManager::appendUserCdps(const Urls& urls) const {
     Points points = load();
+    std::set<std::string> known(points.begin(), points.end());
     for (const std::string& url : urls)
-        if (std::ranges::find(points, url) == points.end()) points.push_back(url);
+        if (known.insert(url).second) points.push_back(url);
     return save(points);
 }
 
 bool CrlManager::removeUserCdps(const Urls& urls, const std::list<int>& positions) const {
     Points points = load();
-    const auto clear = [&](const auto& key) {
-        std::string* const found = find(points, key);
-        if (found) found->clear();
-        return found != nullptr;
+    const Places places(points);
+    // An address names a point once. A position may name the same one.
+    const auto clear = [&](const std::string& url) {
+        const auto place = places.find(url);
+        return place && !std::exchange(points[*place], "").empty();
     };
-    if (!std::ranges::all_of(urls, clear) || !std::ranges::all_of(positions, clear)) return false;
+    const auto clearAt = [&](int position) {
+        const auto place = places.find(position);
+        if (place) points[*place].clear();
+        return place.has_value();
+    };
+    if (!std::ranges::all_of(urls, clear) || !std::ranges::all_of(positions, clearAt)) return false;
     std::erase(points, "");
     return save(points);
 }

@@ -111,6 +111,27 @@ TEST_F(CrlManagerTest, KnowsThePointsOfCertificates) {
                 ElementsAre("http://b/", "http://c/", "http://d/", "ldap://a/"));
 }
 
+TEST_F(CrlManagerTest, IsNotFilledWithPoints) {
+    CrlManager::Urls points;
+    for (int i = 0; i < 400'000; ++i) points.push_back("http://" + std::to_string(i));
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_TRUE(manager.appendUserCdps(points));
+    EXPECT_TRUE(manager.appendUserCdps(points));
+    EXPECT_FALSE(manager.appendUserCdps({std::string(16 << 20, 'x')}));
+    EXPECT_TRUE(manager.removeUserCdps(points, {}));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+    EXPECT_THAT(CrlManager::loadUserCdps(), IsEmpty());
+
+    std::string names = "URI:http://0";
+    for (int i = 1; i < 101; ++i) names += ",URI:http://" + std::to_string(i);
+    const std::string certificate =
+        testbed::Authority("one").issue("ann", 1, {}, {{NID_crl_distribution_points, names}});
+    write("/home/ann/.kvr/cert/user/0000/cert", certificate);
+    EXPECT_EQ(CrlManager::loadCertCdps({"ann"}).size(), 100U);
+    write("/home/ann/.kvr/cert/user/0000/cert", certificate + std::string(1 << 20, '\n'));
+    EXPECT_THAT(CrlManager::loadCertCdps({"ann"}), IsEmpty());
+}
+
 TEST_F(CrlManagerTest, StoresWhatPointsHave) {
     std::string list = crl("one");
     const WebServer server({[&](auto& peer) {
