@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 
 #include <cstdint>
+#include <stdexcept>
 #include <type_traits>
 
 #include "common/json.h"
@@ -24,6 +25,11 @@ std::string reason(const std::exception& error) {
     return text.substr(0, text.find("; last read: "));
 }
 
+/// Long lists fit. More is there to fill the memory of the service, which reads users' files.
+void checkLength(const std::string& text) {
+    if (text.size() > 8 << 20) throw std::length_error("more than 8 MB");
+}
+
 bool belongsTo(const platform::Account& account, const std::string& path) {
     struct stat status;
     return account && stat(path.c_str(), &status) == 0 && status.st_uid == account->pw_uid &&
@@ -38,6 +44,7 @@ LoadResult SettingsFile::load() {
         path = getPath();
         const std::string text = safefile::readFile(path, safefile::treeOwner(path));
         if (text.empty()) return LoadResult::Missing;
+        checkLength(text);
         if (fromJson(parseJson(text))) return LoadResult::Loaded;
         log::debug("Cannot parse settings from file \"%s\"") % path;
     } catch (const safefile::OpenError& error) {
@@ -56,7 +63,9 @@ bool SettingsFile::saveConfig() const {
         const platform::Account account(user_);
         std::optional<safefile::Owner> owner;
         if (account) owner = {account->pw_uid, account->pw_gid};
-        safefile::replaceFile(path, toJson().dump(4), 0644, owner);
+        const std::string text = toJson().dump(4);
+        checkLength(text);
+        safefile::replaceFile(path, text, 0644, owner);
         if (!user_.empty() && !belongsTo(account, path))
             log::debug("Cannot change ownership of file \"%s\"") % path;
         log::debug("Saved settings to file \"%s\"") % path;

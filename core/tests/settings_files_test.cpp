@@ -209,6 +209,17 @@ TEST_F(SettingsFiles, KeepTheirContentWhenTheDiskIsFull) {
     }
 }
 
+TEST_F(SettingsFiles, AreNeverTooLongToBeReadAgain) {
+    UserSettings settings("ann");
+    Resource resource;
+    resource.description.assign(8 << 20, 'x');
+    settings.setData({{resource}, {}});
+    EXPECT_FALSE(settings.saveConfig());
+    EXPECT_EQ(settings.load(), LoadResult::Missing);
+    write(settings.getPath(), settings.toJson().dump());
+    EXPECT_EQ(settings.load(), LoadResult::Damaged);
+}
+
 TEST_F(SettingsFiles, TellTheLogWhatWentWrong) {
     ProxySettings proxy;
     const std::string path = proxy.getPath();
