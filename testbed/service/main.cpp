@@ -1,4 +1,5 @@
 #include <libintl.h>
+#include <malloc.h>
 
 #include <clocale>
 #include <csignal>
@@ -29,6 +30,9 @@ int main(int argc, char** argv) try {
     testbed::CommandLine line(argc, argv);
     line.read(help, {{"--tun", [&] { options.device = line.value(); }},
                      {"--fake", [&] { options.fake = true; }}});
+    // Users' files and messages may take much for a moment. With room of their own, many threads
+    // would each keep as much.
+    mallopt(M_ARENA_MAX, 1);
     kvr::log::add_target(std::make_shared<kvr::log::targets::File>("/var/log/kvr.log"));
     kvr::log::reset_external_logger();
     // Its texts are for users.
