@@ -26,6 +26,8 @@ namespace {
 // A datagram has to fit into the send buffer, beside those that the peer has not read yet.
 constexpr std::size_t largestDatagram = 32 * 1024;
 
+constexpr int passRights = 83;  // SO_PASSRIGHTS, which Debian 12's headers lack
+
 bool setPath(sockaddr_un& address, const std::string& path) {
     address = {};
     address.sun_family = AF_UNIX;
@@ -70,6 +72,10 @@ UnixSocket::UnixSocket(const std::string& path, Peers peers)
     if (fd_ < 0) throw std::runtime_error("failed to create socket");
     const int on = 1;  // from the first datagram on, the system tells who sent it
     setsockopt(fd_, SOL_SOCKET, SO_PASSCRED, &on, sizeof on);
+    // No open files come along: closing somebody's may take for ever. Before Linux 6.16 they do,
+    // and Unlingering ends those waits that a signal can end.
+    const int off = 0;
+    setsockopt(fd_, SOL_SOCKET, passRights, &off, sizeof off);
     fchmod(fd_, 0600);  // passes to its file: nobody has a moment to fill a client's queue
     sockaddr_un address;
     // Folders such as /tmp are everybody's: somebody may be quicker, and that over and over.

@@ -20,6 +20,7 @@
 #include <thread>
 
 #include "common/keyfile.h"
+#include "core/socket/unlingering.h"
 
 namespace fs = std::filesystem;
 using testing::Each;
@@ -298,65 +299,68 @@ TEST_F(UnixSocketTest, OthersNeverHaveTheFileOfAClient) {
     fs::remove(folder);
 }
 
-/// A connection whose peer doesn't read, and which lingers when it is closed.
-class LingeringConnection {
-public:
-    LingeringConnection() {
-        sockaddr_in address{};
-        socklen_t length = sizeof address;
-        address.sin_family = AF_INET;
-        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-        auto* const generic = reinterpret_cast<sockaddr*>(&address);
-        EXPECT_EQ(bind(peer_, generic, length), 0);
-        EXPECT_EQ(listen(peer_, 1), 0);
-        EXPECT_EQ(getsockname(peer_, generic, &length), 0);
-        EXPECT_EQ(connect(file_, generic, length), 0);
-        const std::string data(1 << 20, 'x');
-        while (::send(file_, data.data(), data.size(), MSG_DONTWAIT) > 0) continue;
-        const linger time{1, 10};
-        EXPECT_EQ(setsockopt(file_, SOL_SOCKET, SO_LINGER, &time, sizeof time), 0);
-    }
-    ~LingeringConnection() { close(peer_); }
+/// A connection whose peer doesn't read: closing it takes ten seconds.
+int lingeringConnection() {
+    static const int peer = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    socklen_t length = sizeof address;
+    auto* const generic = reinterpret_cast<sockaddr*>(&address);
+    listen(peer, 10);
+    getsockname(peer, generic, &length);
+    const int file = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    EXPECT_EQ(connect(file, generic, length), 0);
+    const std::string data(1 << 20, 'x');
+    while (send(file, data.data(), data.size(), MSG_DONTWAIT) > 0) continue;
+    const linger time{1, 10};
+    EXPECT_EQ(setsockopt(file, SOL_SOCKET, SO_LINGER, &time, sizeof time), 0);
+    return file;
+}
 
-    /// The datagram has the only descriptor.
-    void giveTo(const std::string& path) {
-        sockaddr_un address{AF_UNIX, {}};
-        path.copy(address.sun_path, sizeof address.sun_path - 1);
-        char byte = 'x';
-        iovec content{&byte, 1};
-        alignas(cmsghdr) char control[CMSG_SPACE(sizeof file_)] = {};
-        msghdr message{&address, sizeof address, &content, 1, control, sizeof control, 0};
-        *CMSG_FIRSTHDR(&message) = {CMSG_LEN(sizeof file_), SOL_SOCKET, SCM_RIGHTS};
-        std::memcpy(CMSG_DATA(CMSG_FIRSTHDR(&message)), &file_, sizeof file_);
-        const int sender = socket(AF_UNIX, SOCK_DGRAM, 0);
-        EXPECT_EQ(sendmsg(sender, &message, 0), 1);
-        close(sender);
-        close(file_);
-    }
+/// Sends a file along with a datagram, which then has the only descriptor.
+bool giveAway(int file, const std::string& path) {
+    sockaddr_un address{AF_UNIX, {}};
+    path.copy(address.sun_path, sizeof address.sun_path - 1);
+    char byte = 'x';
+    iovec content{&byte, 1};
+    alignas(cmsghdr) char control[CMSG_SPACE(sizeof file)] = {};
+    msghdr message{&address, sizeof address, &content, 1, control, sizeof control, 0};
+    *CMSG_FIRSTHDR(&message) = {CMSG_LEN(sizeof file), SOL_SOCKET, SCM_RIGHTS};
+    std::memcpy(CMSG_DATA(CMSG_FIRSTHDR(&message)), &file, sizeof file);
+    const int sender = socket(AF_UNIX, SOCK_DGRAM, 0);
+    const bool sent = sendmsg(sender, &message, 0) == 1;
+    close(sender);
+    const Unlingering now;
+    close(file);
+    return sent;
+}
 
-private:
-    const int peer_ = socket(AF_INET, SOCK_STREAM, 0), file_ = socket(AF_INET, SOCK_STREAM, 0);
-};
-
-TEST_F(UnixSocketTest, ClosesWhatOthersSendWithoutWaiting) {
-    using namespace std::chrono;
-    LingeringConnection first, second, third;
-    first.giveTo(receiver.path());
-    second.giveTo(receiver.path());
+TEST_F(UnixSocketTest, NobodysFilesHoldItUp) {
+    const auto start = std::chrono::steady_clock::now();
     auto unread = std::make_unique<UnixSocket>("");
-    third.giveTo(unread->path());
+    giveAway(lingeringConnection(), unread->path());
+    unread.reset();
+    if (giveAway(lingeringConnection(), receiver.path())) {  // before Linux 6.16
+        Container data;
+        std::string from;
+        EXPECT_EQ(receiver.receiveDatagram(data, from), 1);
+    }
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+}
+
+TEST(Unlingering, EndsAnyWaitOfItsThread) {
+    const int connection = lingeringConnection();
     sigset_t all, before;
     sigfillset(&all);
-
-    const auto start = steady_clock::now();
-    Container data;
-    std::string from;
-    EXPECT_EQ(receiver.receiveDatagram(data, from), 1);
     pthread_sigmask(SIG_BLOCK, &all, &before);  // as some threads do
-    EXPECT_EQ(receiver.receiveDatagram(data, from), 1);
-    pthread_sigmask(SIG_SETMASK, &before, nullptr);
-    unread.reset();
-    EXPECT_LT(steady_clock::now() - start, 2s);
+    const auto start = std::chrono::steady_clock::now();
+    {
+        const Unlingering now;
+        close(connection);
+    }
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+    pthread_sigmask(SIG_SETMASK, &before, &all);
+    EXPECT_TRUE(sigismember(&all, SIGURG)) << "blocked again";
 }
 
 }  // namespace
