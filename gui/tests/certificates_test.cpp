@@ -65,13 +65,16 @@ TEST_F(Certificates, ImportNeedsAKeyFromAStorage) {
     hand.choose("Container source", "Storage");
     hand.choose("Storage", "KINGSTON");
     hand.press("petrov");
-    // Whoever has not got the PIN at hand is asked again when he chooses the token again.
+    // Whoever has not got the PIN at hand is asked again, and after that no more.
     hand.choose("Storage", "Rutoken 0821");
     hand.press("Cancel");
     EXPECT_FALSE(hand.canUse("Import"));
     hand.choose("Storage", "Rutoken 0821");
+    hand.press("Cancel");
+    hand.press("Refresh");
     hand.type("PIN", "12345678");
     hand.press("Continue");
+    hand.press("Refresh");
     hand.press("romashka");
     hand.press("Import");
     EXPECT_EQ(calls("userCertsModel"),

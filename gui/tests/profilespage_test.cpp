@@ -226,6 +226,26 @@ TEST_F(ProfilesPage, SmallScreensReachEveryAddress) {
     EXPECT_TRUE(hand.awaits("Editing the access server address"));
 }
 
+TEST_F(ProfilesPage, ThePinOfATokenIsAskedForOnce) {
+    edit("Офис Москва");
+    hand.press("Key container");
+    hand.choose("Storage type", "Rutoken 0821");
+    hand.type("PIN", "12345678");
+    hand.press("Continue");
+    hand.press("director");
+    hand.press("Choose");
+    hand.type("Password", "Secret1!");
+    hand.press("Continue");
+    hand.press("Key container");
+    EXPECT_TRUE(hand.awaits("romashka"));
+    hand.press("Choose");  // it is still selected
+    hand.type("Password", "Secret1!");
+    hand.press("Continue");
+    hand.press("Save");
+    EXPECT_THAT(modelCalls(),
+                HasSubstr(R"("keyIndex":1,"keyPassword":"Secret1!","pin":"12345678")"));
+}
+
 /// The service's lists are read at any time, which would undo what was done to the addresses.
 TEST_F(ProfilesPage, TheListIsHeldStillWhileAProfileIsEdited) {
     const auto isHeld = [&] { return screens["profilesModel"].property("is_profile_locked"); };

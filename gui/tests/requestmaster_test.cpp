@@ -129,9 +129,11 @@ TEST_F(Request, AsksForThePinOfATokenAndForgetsIt) {
     hand.press("Continue");
     EXPECT_TRUE(hand.awaits("Wrong PIN"));
     hand.type("PIN", "12345678");
+    // Meanwhile a disk above the token is gone.
+    screens.run("storagesModel.storages.splice(1, 1); storagesModel.refresh()");
     hand.press("Continue");
     EXPECT_TRUE(hand.awaits("Check the specified data"));
-    EXPECT_EQ(value("rutokenPin"), "12345678");
+    EXPECT_EQ(value("rutokenPin") + " opens " + value("ksPath"), "12345678 opens 821");
     hand.press(Qt::Key_Escape);
     hand.press("Yes");
     EXPECT_TRUE(QTest::qWaitFor([&] { return value("rutokenPin").empty(); }));

@@ -420,13 +420,15 @@ TEST_F(Window, AProfileIsEditedToItsEndBeforeAnother) {
 
 TEST_F(Window, APinThatATokenRefusesIsNotTriedAgain) {
     settle(screens);
-    QObject* keys = nullptr;
-    for (QObject* child : screens["profilePanel"].findChildren<QObject*>())
-        if (child->property("pinPath").isValid()) keys = child;
-    ASSERT_TRUE(keys);
-    keys->setProperty("pinPath", "821");
+    QObject *panel = nullptr, *keys = nullptr;
+    for (QObject* child : screens["profilePanel"].findChildren<QObject*>()) {
+        if (child->property("certificateIndex").isValid()) panel = child;
+        if (child->property("pin").isValid()) keys = child;
+    }
+    ASSERT_TRUE(panel && keys);
+    keys->setProperty("path", "821");
     keys->setProperty("pin", "outdated");
-    QMetaObject::invokeMethod(keys, "choose", Q_ARG(QVariant, 2));
+    QMetaObject::invokeMethod(panel, "choose", Q_ARG(QVariant, 2));
     EXPECT_EQ(keys->property("pin"), "");
 }
 

@@ -33,6 +33,11 @@ TEST_F(Window, ImportsAKeyOnceItsPasswordIsRight) {
     hand.press("Continue");
     EXPECT_TRUE(hand.awaits("Wrong PIN"));
     for (int key = Qt::Key_1; key <= Qt::Key_8; ++key) hand.press(Qt::Key(key));
+    // Meanwhile a disk takes its place in the list.
+    auto storages = manager["storagesModel"].property("all").toList();
+    storages.move(1, 2);
+    manager["storagesModel"].setProperty("all", storages);
+    QMetaObject::invokeMethod(&manager["storagesModel"], "modelReset");
     hand.press("Continue");
     EXPECT_TRUE(hand.awaits("romashka"));
     hand.press("Key storage");

@@ -36,6 +36,11 @@ CustomPasswordDialog {
 
     Connections {
         target: storagesModel
-        function onModelReset() { close() }  // the rows are others now
+        function onModelReset() {  // its row may be another one now, or gone
+            if (storage < 0) return
+            storage = storagesModel.rowCount() - 1
+            while (storage >= 0 && storagesModel.get(storage).printable_name !== passwordOwner) --storage
+            if (storage < 0) close()
+        }
     }
 }

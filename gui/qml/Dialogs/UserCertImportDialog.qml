@@ -11,7 +11,6 @@ TWPopup {
 
     property string commonName
 
-    function list(pin) { if (!keys.read(storages.currentIndex, pin)) failure.open() }
     function importWithKey() {
         var question = Executor.question
         var storage = storagesModel.get(storages.currentIndex, false)
@@ -59,9 +58,7 @@ TWPopup {
                 placeholderText: qsTr("Select key storage")
                 onChanged: {
                     keyChoice.currentIndex = -1
-                    keys.read(-1)  // a token may stay closed
-                    if (storagesModel.isPinRequired(currentIndex)) pinDialog.ask(currentIndex)
-                    else list()
+                    if (!keys.show(currentIndex, pinDialog)) failure.open()
                 }
             }
         }
@@ -87,7 +84,7 @@ TWPopup {
 
     PinDialog {
         id: pinDialog
-        onUnlocked: list(pin)
+        onUnlocked: if (!keys.read(storage, pin)) failure.open()
     }
     TWPopup {
         id: failure

@@ -14,16 +14,13 @@ TWPanel {
     property int protocolVersion: Executor.K4PROTO
 
     // Storages are known by their path: the list may change at any time.
-    property string storagePath
-    property alias pin: keys.pin  // of the storage it was typed for
-    property string pinPath
     property var chosen: null  // the last choice that was made: the storage's path and the key's index
 
     signal keyContainerSelected(int storageModelIndex, string storagePin, string keyName, int keyIndex, string keyPassword)
 
     function clearSelectedKey() {
         chosen = null
-        pin = pinPath = ""
+        keys.pin = ""
     }
 
     function rowOf(path) {
@@ -41,40 +38,30 @@ TWPanel {
 
     function choose(row) {
         storages.currentIndex = row
-        keys.clear()
-        if (row < 0) return
-        storagePath = String(storagesModel.getStoragePath(row))
-        var needsPin = storagesModel.isPinRequired(row)
-        if (!needsPin || pinPath !== storagePath) pin = pinPath = ""
-        if (!needsPin) {
-            if (!keys.read(row)) tellFailure()
-        } else if (!pin || !keys.read(row, pin)) {
-            pin = pinPath = ""  // tokens count wrong ones
-            pinDialog.ask(row)
-        }
+        if (!keys.show(row, pinDialog)) tellFailure()
     }
     function tellFailure() { mainWindow.tell(qsTr("Error"), qsTr("Failed to get list of key containers")) }
 
     function refresh() {
-        var path = storages.currentIndex < 0 ? null : storagePath
+        var path = storages.currentIndex < 0 ? null : keys.path
         storagesModel.refreshStoragesList()
         if (path !== null) choose(rowOf(path))
     }
 
     // The password has to open the key, and the key to fit the certificate.
     function take(key, password) {
-        var row = rowOf(storagePath)
-        if (storagesModel.checkKeyPassword(row, pin, certificateIndex, key.keyIndex, password, protocolVersion) < 0)
+        var row = rowOf(keys.path)
+        if (storagesModel.checkKeyPassword(row, keys.pin, certificateIndex, key.keyIndex, password, protocolVersion) < 0)
             return mainWindow.tell(qsTr("Error"), qsTr("Error decrypting the key with the specified password. "
                                                        + "The wrong password or key container may have been selected."))
         var index = key.keyIndex
         if (storagesModel.isUsbStorage(row)) {
-            index = storagesModel.copyKeyToSystemStorage(row, pin, index)
+            index = storagesModel.copyKeyToSystemStorage(row, keys.pin, index)
             if (index < 0) return
             row = 0
         }
         chosen = { path: String(storagesModel.getStoragePath(row)), keyIndex: index }
-        keyContainerSelected(row, pin, key.keyName, index, password)
+        keyContainerSelected(row, keys.pin, key.keyName, index, password)
         passwordDialog.close()
         close()
     }
@@ -142,7 +129,7 @@ TWPanel {
         }
         onAccepted: {
             passwordDialog.key = Object.assign({}, keys.get(table.selectionSource.selection()[0]))
-            if (!storagesModel.isUsbStorage(rowOf(storagePath))) return passwordDialog.open()
+            if (!storagesModel.isUsbStorage(rowOf(keys.path))) return passwordDialog.open()
             mainWindow.confirm(qsTr("Attention!"), qsTr("The key will be copied to the system storage. Continue?"),
                                qsTr("Yes"), passwordDialog.open, null, qsTr("No"))
         }
@@ -151,10 +138,7 @@ TWPanel {
 
     PinDialog {
         id: pinDialog
-        onUnlocked: {
-            pinPath = storagePath
-            if (!keys.read(storage, pin)) tellFailure()
-        }
+        onUnlocked: if (!keys.read(storage, pin)) tellFailure()
     }
     CustomPasswordDialog {
         id: passwordDialog

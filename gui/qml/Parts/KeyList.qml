@@ -1,19 +1,27 @@
 import QtQml.Models 2.15
 
-// The key containers of one storage.
+// The key containers of one storage, and the PIN that opens it.
 ListModel {
-    id: list
+    property string path  // of the storage
+    property string pin
 
-    property string pin  // of that storage
-
+    // Lists those of the storage in that row. The dialog asks for the PIN of a token, unless it is known.
     // False: the storage cannot be read.
-    function read(storage, pin) {
+    function show(row, pinDialog) {
+        var next = String(storagesModel.getStoragePath(row))
+        if (next !== path) pin = ""
+        path = next
         clear()
-        list.pin = pin || ""
-        if (storage < 0) return true
-        var keys = storagesModel.getKeyList(storage, list.pin)
-        if (keys[0] === -1) return false
-        keys.forEach(function(key) { append({ keyName: key.name, keyIndex: key.index }) })
+        if (row < 0) return true
+        if (!storagesModel.isPinRequired(row)) return read(row, "")
+        if (!pin || !read(row, pin)) pinDialog.ask(row)
         return true
+    }
+    function read(row, typed) {
+        var keys = storagesModel.getKeyList(row, typed)
+        var isOpen = keys[0] !== -1
+        pin = isOpen ? typed : ""  // tokens count wrong ones
+        if (isOpen) keys.forEach(function(key) { append({ keyName: key.name, keyIndex: key.index }) })
+        return isOpen
     }
 }

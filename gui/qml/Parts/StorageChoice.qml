@@ -1,8 +1,8 @@
 import QtQuick 2.15
 import twcomponents 2.0
 
-// Chooses a key storage and tells when it is another one, which it isn't just because rows move, or when
-// the user chooses it once more.
+// Chooses a key storage. It stays chosen wherever its row moves, and changed tells when its keys have to be
+// listed: it is another one, or was chosen or looked for once more.
 TWComboBox {
     id: control
 
@@ -11,11 +11,8 @@ TWComboBox {
     signal changed()
 
     function refresh() {
-        var before = path
         storagesModel.refreshStoragesList()
-        var row = before === null ? -1 : storagesModel.rowCount() - 1
-        while (row >= 0 && String(storagesModel.getStoragePath(row)) !== before) --row
-        currentIndex = row
+        if (currentIndex >= 0) changed()
     }
 
     function follow() {
@@ -30,4 +27,13 @@ TWComboBox {
     currentIndex: -1
     onCurrentIndexChanged: Qt.callLater(follow)
     onActivated: if (String(storagesModel.getStoragePath(index)) === path) changed()
+
+    Connections {
+        target: storagesModel
+        function onModelReset() {
+            var row = path === null ? -1 : storagesModel.rowCount() - 1
+            while (row >= 0 && String(storagesModel.getStoragePath(row)) !== path) --row
+            currentIndex = row
+        }
+    }
 }

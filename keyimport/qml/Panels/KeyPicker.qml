@@ -86,6 +86,7 @@ Picker {
     UnlockDialog {
         id: unlockDialog
         onUnlocked: {
+            storages.currentIndex = storage
             storagesModel.pin = pin
             show()
         }

@@ -7,8 +7,8 @@ import "../Parts"
 Picker {
     signal storageSelected(var storage)
 
-    function take() {
-        storageSelected(storagesModel.get(table.selectionSource.selection()[0]))
+    function take(row) {
+        storageSelected(storagesModel.get(row))
         close()
     }
 
@@ -26,7 +26,7 @@ Picker {
     onAccepted: {
         var row = table.selectionSource.selection()[0]
         if (storagesModel.isPinRequired(row)) unlockDialog.ask(row)
-        else take()
+        else take(row)
     }
 
     RowLayout {
@@ -48,7 +48,7 @@ Picker {
         id: unlockDialog
         onUnlocked: {
             storagesModel.pin = pin
-            take()
+            take(storage)
         }
     }
 }

@@ -24,14 +24,12 @@ TWScrollArea {
         sources.currentIndex = storages.currentIndex = -1
         table.selectionSource.clear()
     }
-    function list(pin) {
-        if (!keys.read(storage, pin)) mainWindow.tell(qsTr("Error"), qsTr("Failed to get list of key containers"))
-    }
+    function tellFailure() { mainWindow.tell(qsTr("Error"), qsTr("Failed to get list of key containers")) }
 
     KeyList { id: keys }
     PinDialog {
         id: pinDialog
-        onUnlocked: list(pin)
+        onUnlocked: if (!keys.read(storage, pin)) tellFailure()
     }
 
     FormRow {
@@ -69,11 +67,7 @@ TWScrollArea {
         StorageChoice {
             id: storages
             placeholderText: qsTr("Select key storage")
-            onChanged: {
-                keys.read(-1)  // a token may stay closed
-                if (storagesModel.isPinRequired(currentIndex)) pinDialog.ask(currentIndex)
-                else list()
-            }
+            onChanged: if (!keys.show(currentIndex, pinDialog)) tellFailure()
         }
     }
     ColumnLayout {

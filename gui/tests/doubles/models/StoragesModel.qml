@@ -23,6 +23,7 @@ ListModel {
     function refreshStoragesList() {
         clear()
         storages.forEach(storage => insert(count, { text: storage.text, kstype: storage.kstype }))
+        modelReset()  // as the real one does
     }
     function refresh() { refreshStoragesList() }
     function asyncRefresh() { Qt.callLater(refreshStoragesList) }
