@@ -407,9 +407,11 @@ TEST_F(KeysTest, KeysOnTokensKeepTheirPlace) {
     EXPECT_EQ(run(Command::ChangeKeyPassword, bag), kvr::result::invalidKeyInfo);
     bag.setParam(Param::KeyIndex, index);
     hub.asked.clear();
-    hub.answer = [](const std::string&) { return "1234"; };
+    hub.answer = [](const std::string& question) {
+        return question == "PIN of System" ? "4321" : "1234";
+    };
     EXPECT_EQ(run(Command::ChangeKeyPassword, bag), 0);
-    EXPECT_THAT(hub.asked, ElementsAre("PIN of System"));
+    EXPECT_THAT(hub.asked, ElementsAre("PIN of System", "PIN of System, not 4321"));
     EXPECT_TRUE(opens("New1!", 0, "1234"));
 
     // The profile keeps a PIN that was asked for.
