@@ -139,10 +139,9 @@ void EapNode::receive(std::string_view packet) {
 
 void EapNode::identify(std::uint8_t id) {
     Log::inf("EapNode::onBeginAuth (%d)", id);
-    // A datagram may come twice.
-    const bool again = state_ == State::identified && id == id_;
+    if (state_ == State::identified && id == id_) return repeat();  // a datagram may come twice
     id_ = id;
-    if (state_ != State::idle && !again) return fail(Error::InternalFatalError);
+    if (state_ != State::idle) return fail(Error::InternalFatalError);
     Log::inf("EAP: writeResponseIdentity (%d)", id_);
     state_ = State::identified;
     send(response, {&identityType, 1});
@@ -322,9 +321,13 @@ bool EapNode::answerAgain() {
     constexpr std::chrono::milliseconds tooEarly{500};
     if (answer_.empty() || Clock::now() - answered_ < tooEarly) return false;
     Log::inf("EAP: the answer got lost (%d)", id_);
-    answered_ = Clock::now();
-    observer_.sendEap(answer_);
+    repeat();
     return true;
+}
+
+void EapNode::repeat() {
+    answered_ = Clock::now();
+    observer_.repeatEap(answer_);
 }
 
 bool EapNode::reply(const EAP::Message& message) {

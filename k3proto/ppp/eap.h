@@ -18,6 +18,8 @@ class EapObserver {
 public:
     /// A packet for the gateway: code, identifier, length and data.
     virtual void sendEap(std::string_view packet) = 0;
+    /// The last one again, which got lost or was asked for twice: the login has come no further.
+    virtual void repeatEap(std::string_view packet) { sendEap(packet); }
     /// The last call of a good exchange; the frames of the network go through the session.
     virtual void onAuthSuccess(std::shared_ptr<K3Proto::Session> session) = 0;
     /// The last call of any other one.
@@ -80,6 +82,7 @@ private:
     void readNetworks(std::string data, std::list<K3Proto::Route>& networks);
 
     bool answerAgain();
+    void repeat();
     void send(std::uint8_t code, std::string_view data);
     bool reply(const EAP::Message& message);
     void fail(K3Proto::Error error, const char* reason = nullptr);

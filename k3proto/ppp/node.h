@@ -79,6 +79,7 @@ private:
     void onLcpClosed(K3Proto::Error reason) override;
 
     void sendEap(std::string_view packet) override { sendLogin(Proto::eap, packet); }
+    void repeatEap(std::string_view packet) override { outbox_.send(Proto::eap, packet); }
     void onAuthSuccess(std::shared_ptr<K3Proto::Session> session) override;
     void onAuthFailed(K3Proto::Error error) override { refuse(error); }
     void onNotify(K3Proto::Error error) override;

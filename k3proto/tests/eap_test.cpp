@@ -65,6 +65,10 @@ protected:
     }
 
     void sendEap(std::string_view packet) override { sent.emplace_back(packet); }
+    void repeatEap(std::string_view packet) override {
+        sendEap(packet);
+        ++repeated;
+    }
     void onAuthSuccess(std::shared_ptr<K3Proto::Session> made) override { session = made; }
     void onAuthFailed(Error error) override { errors.push_back(error); }
     void onNotify(Error notice) override { notices.push_back(notice); }
@@ -87,6 +91,7 @@ protected:
 
     std::optional<EapNode> node;
     std::vector<std::string> sent;
+    int repeated = 0;
     std::vector<Error> errors, notices;
     std::shared_ptr<K3Proto::Session> session;
 };
@@ -129,8 +134,10 @@ TEST_F(EapTest, AnswersThatGetLostComeAgain) {
         }
         std::this_thread::sleep_for(std::chrono::milliseconds(600));
         sent.clear();
+        repeated = 0;
         node->receive(question);
         EXPECT_EQ(sent, lost);
+        EXPECT_EQ(repeated, 1);
         return "";
     });
     EXPECT_TRUE(session);

@@ -77,6 +77,7 @@ protected:
     bool send() {
         const auto frames = outbox.take();
         for (const auto& frame : frames) {
+            if (losesLogins && unpackFrame(frame.substr(1))->proto == Proto::eap) continue;
             if (!gateway) gateway.emplace(1, options, true, clock.now);
             gateway->receive(frame, clock.now);
         }
@@ -112,6 +113,7 @@ protected:
     Outbox outbox{wakeup};
     std::optional<PppNode> node;
     std::optional<k3gateway::Session> gateway;
+    bool losesLogins = false;  // on their way to the gateway
 
     ConnectingStage reached{};
     std::optional<K3Proto::IpConfig> connected;
@@ -244,6 +246,14 @@ TEST_F(NodeTest, TellsWhyItEnds) {
         EXPECT_EQ(error, expected);
         EXPECT_EQ(connected.has_value(), connects);
     }
+}
+
+TEST_F(NodeTest, LeavesAGatewayThatGoesOnAsking) {
+    losesLogins = true;
+    connect();
+    EXPECT_EQ(run(2min), 60s);
+    EXPECT_TRUE(node->isOver());
+    EXPECT_EQ(error, Error::ServerNotResponding);
 }
 
 TEST_F(NodeTest, StartsAnewWithAGatewayThatDoes) {
