@@ -31,8 +31,9 @@ void Outbox::send(Proto proto, std::string_view payload) {
 bool Outbox::sendPacket(std::string_view packet) {
     std::unique_lock lock(mutex_);
     if (!open_) {
+        const bool isNews = !std::exchange(toldClosed_, true);
         lock.unlock();
-        Log::err("PppNode: network is not yet opened to send IP packet, ignoring");
+        if (isNews) Log::err("PppNode: network is not yet opened to send IP packet, ignoring");
         return false;
     }
     if (networks_ && !networks_->take(packet)) return false;
@@ -79,6 +80,7 @@ void Outbox::encrypt(std::shared_ptr<K3Proto::Session> session) {
 void Outbox::openNetwork(std::optional<Networks> networks) {
     const std::lock_guard lock(mutex_);
     open_ = true;
+    toldClosed_ = false;
     networks_ = std::move(networks);
 }
 

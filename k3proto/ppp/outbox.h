@@ -60,6 +60,7 @@ private:
     std::mutex mutex_;
     std::shared_ptr<K3Proto::Session> session_;
     bool open_ = false;
+    bool toldClosed_ = false;                  // once until it opens: programs go on sending
     std::optional<Networks> networks_;         // nothing: anywhere
     std::vector<std::string> frames_, taken_;  // only grow, so that their memory is used again
     std::size_t count_ = 0;                    // of the frames that wait

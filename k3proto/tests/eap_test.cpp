@@ -179,6 +179,23 @@ TEST_F(EapTest, WhatWaitsIsEncryptedInItsOrderAndForItsOwnSession) {
     EXPECT_THAT(outbox.take(), IsEmpty());
 }
 
+TEST_F(EapTest, PacketsWithoutANetworkAreNewsOnce) {
+    K3Proto::Wakeup wakeup;
+    PPP::Outbox outbox(wakeup);
+    for (const int told : {1, 2}) {
+        for (int i = 0; i < 10; ++i) EXPECT_FALSE(outbox.sendPacket("a packet"));
+        outbox.reset();  // for another attempt
+        EXPECT_FALSE(outbox.sendPacket("a packet"));
+        EXPECT_EQ(std::ranges::count_if(lines,
+                                        [](const std::string& line) {
+                                            return line.find("not yet opened") != line.npos;
+                                        }),
+                  told);
+        outbox.openNetwork({});
+        outbox.closeNetwork();
+    }
+}
+
 TEST_F(EapTest, TheGatewayTellsWhatItWants) {
     const struct {
         char sent;
