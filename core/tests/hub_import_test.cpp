@@ -289,6 +289,10 @@ TEST_F(ImportTest, OlderProfilesAreRead) {
     EXPECT_EQ(profile("a").connection.proxy.port, 3128);
     EXPECT_EQ(profile("a").connections.front().proxy, profile("a").connection.proxy);
     EXPECT_EQ(parameters().defAccount, "");
+    EXPECT_EQ(
+        import({{"common", {{"connection_name", "b"}, {"as_address", "gw"}, {"protocol", 0}}}}),
+        -kvr::result::importedWithoutCertificate);
+    EXPECT_THAT(connections("b"), ElementsAre("gw gw 4433 4433 TCP"));
     EXPECT_EQ(import({{"common", {{"as_address", "gw"}}}}),
               -kvr::result::importedWithoutCertificate);
     EXPECT_THAT(read(Personals("ivan", "").CfgPath()), HasSubstr("<NAME>ras3_profile_20"));

@@ -56,7 +56,9 @@ int HUI::importK3ProfileFromJson(const k4proto::profile::ProfileAdaptParams<unsi
     read(*common, "as_address", connection.address);
     connection.name = connection.address;
     connection.isTcp = find(*common, "protocol");  // whatever it says
-    read(*common, "as_port", connection.isTcp ? connection.tcpPort : connection.udpPort);
+    std::uint16_t& port = connection.isTcp ? connection.tcpPort : connection.udpPort;
+    port = 4433;  // over TCP, too
+    read(*common, "as_port", port);
     if (const json* const proxy = find(document, "proxy");
         proxy && proxy->at("use_proxy").get<bool>()) {
         _proxy_params& own = profile.connection.proxy;
