@@ -191,13 +191,15 @@ XMLTag* find(XMLTag& root, const std::string& name) {
     return nullptr;
 }
 
-int add(XMLTag& root, const _Account& account) {
+int add(XMLTag& root, const _Account& account) try {
     XMLTag& first = section(root, "ACCOUNTS");
     for (XMLTag* section : root.FindTag("ACCOUNTS"))
         for (XMLTag* other : section->FindTag("ACCOUNT"))
             if (isNamed(*other, account.name)) return kvr::result::alreadyExists;
     first.Add(accountElement(account));
     return 0;
+} catch (const Refusal& refusal) {
+    return refusal.code;
 }
 
 int remove(XMLTag& root, _Account& account) {
@@ -217,29 +219,10 @@ int remove(XMLTag& root, _Account& account) {
     return result;
 }
 
-}  // namespace
-
-int Config::AddAccount(const _Account& account) try {
-    XML xml = change();
-    const int result = add(xml.root, account);
-    if (result == 0) store(xml);
-    return result;
-} catch (const Refusal& refusal) {
-    return refusal.code;
-}
-
-int Config::DelAccount(_Account& account) {
-    XML xml = change();
-    const int result = remove(xml.root, account);
-    store(xml);
-    return result;
-}
-
-int Config::ModifyAccount(_Account& account, const std::string& newName, bool keepConnections) try {
-    XML xml = change();
-    XMLTag* tag = find(xml.root, account.name);
+int modify(XMLTag& root, _Account& account, const std::string& newName, bool keepConnections) {
+    XMLTag* tag = find(root, account.name);
     if (!tag) return kvr::result::noSuchProfile;
-    const XMLTag* const other = newName.empty() ? nullptr : find(xml.root, newName);
+    const XMLTag* const other = newName.empty() ? nullptr : find(root, newName);
     if (other && other != tag) return kvr::result::alreadyExists;
 
     _Account stored(*tag->TextOf("NAME"));
@@ -250,13 +233,46 @@ int Config::ModifyAccount(_Account& account, const std::string& newName, bool ke
     merge(account, stored);
     if (!keepConnections) mergeConnections(account, stored);
 
-    remove(xml.root, stored);
+    remove(root, stored);
     account.name = newName.empty() ? stored.name : newName;
+    return add(root, account);
+}
+
+}  // namespace
+
+int Config::AddAccount(const _Account& account) {
+    XML xml = change();
     const int result = add(xml.root, account);
     if (result == 0) store(xml);
     return result;
-} catch (const Refusal& refusal) {
-    return refusal.code;
+}
+
+int Config::CheckAdd(const _Account& account) const {
+    XML xml = load();
+    const int result = add(xml.root, account);
+    if (result == 0) xml.Check();
+    return result;
+}
+
+int Config::DelAccount(_Account& account) {
+    XML xml = change();
+    const int result = remove(xml.root, account);
+    store(xml);
+    return result;
+}
+
+int Config::ModifyAccount(_Account& account, const std::string& newName, bool keepConnections) {
+    XML xml = change();
+    const int result = modify(xml.root, account, newName, keepConnections);
+    if (result == 0) store(xml);
+    return result;
+}
+
+int Config::CheckModify(_Account account, const std::string& newName) const {
+    XML xml = load();
+    const int result = modify(xml.root, account, newName, false);
+    if (result == 0) xml.Check();
+    return result;
 }
 
 int Config::GetAccount(_Account& account) const {

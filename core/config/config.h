@@ -55,6 +55,10 @@ public:
     /// profile's own connection joins its list of connections, and those that have its proxy follow
     /// a change.
     int ModifyAccount(_Account& account, const std::string& newName, bool keepConnections);
+    /// What these two would answer, for whoever has to store a profile's key first: a refusal comes
+    /// too late then.
+    int CheckAdd(const _Account& account) const;
+    int CheckModify(_Account account, const std::string& newName) const;
     /// Reads the profile of the record's name; an empty name means the only profile there is.
     /// Fields that the profile does not define hold the global parameters. -1: no profiles at all,
     /// noSuchProfile: none of that name.

@@ -177,14 +177,19 @@ void XML::Load() {
     locked_ = false;
 }
 
-void XML::Store(std::optional<mode_t> mode) {
+std::string XML::text() const {
     if (locked_) throw std::runtime_error("locked");
     if (damaged_) throw std::runtime_error("damaged");
-    const std::string text = root.Store();
+    std::string text = root.Store();
     if (text.size() > longestText) {
         kvr::log::error("%s stays as it is: it has no room beyond 4 MB") % path_;
         throw std::runtime_error("too long");
     }
+    return text;
+}
+
+void XML::Store(std::optional<mode_t> mode) {
+    const std::string text = this->text();
     try {
         safefile::replaceFile(path_, text, mode, safefile::treeOwner(path_));
     } catch (const safefile::OpenError& error) {

@@ -55,6 +55,8 @@ public:
     void Lock();
     void Load();
     void Store(std::optional<mode_t> mode = {});  // the file's mode stays as it is unless given
+    /// Fails as Store would before it opens the file.
+    void Check() const { text(); }
     bool IsDamaged() const { return damaged_; }
 
 private:
@@ -72,6 +74,8 @@ private:
     private:
         int file_;
     };
+
+    std::string text() const;
 
     std::string path_;
     FileLock lock_;

@@ -265,7 +265,8 @@ private:
     int chooseCertificate(const ParameterBag& bag, std::string& chosen);
     int fillSeedInfo(_Account& profile);
     int ModifyAccountHandler(ParameterBag& bag);
-    int changeCertificate(const ParameterBag& bag, _Account& profile, const _Account& stored);
+    int changeCertificate(const ParameterBag& bag, _Account& profile, const _Account& stored,
+                          const std::string& newName);
     void deleteSeed(const _Account& profile);
     int DelAccountHandler(ParameterBag& bag);
     // connections.cpp

@@ -161,6 +161,7 @@ TEST_F(EditorTest, LoginsHaveASeedOfTheirOwn) {
     // With a certificate a profile needs none. The last check may still refuse the change.
     const Bag refused = bagOf({{Param::Name, "a"}, {Param::NewName, "b"}}, {{Param::AuthType, 0}});
     EXPECT_EQ(modify(refused), kvr::result::alreadyExists);
+    EXPECT_EQ(add(login("b")), kvr::result::alreadyExists);
     EXPECT_THAT(seeds(), SizeIs(2));
     EXPECT_EQ(modify(bagOf({{Param::Name, "a"}}, {{Param::AuthType, 0}})), 0);
     EXPECT_THAT(seeds(), SizeIs(1));
@@ -168,6 +169,10 @@ TEST_F(EditorTest, LoginsHaveASeedOfTheirOwn) {
     EXPECT_EQ(profile("a").userConfig.keyMeta, "");
     EXPECT_EQ(modify(bagOf({{Param::Name, "a"}}, {{Param::AuthType, 1}})),
               kvr::result::invalidParameters);  // whose?
+    Bag taken = login("a");
+    taken.setParam(Param::NewName, "b");
+    EXPECT_EQ(modify(taken), kvr::result::alreadyExists);
+    EXPECT_THAT(seeds(), SizeIs(1));
     EXPECT_EQ(modify(login("a")), 0);
     EXPECT_THAT(seeds(), SizeIs(2));
 }

@@ -3,6 +3,7 @@
 
 #include "common/base64.h"
 #include "core/certs/certstorage.h"
+#include "core/keys/keystorage.h"
 #include "core/messages/codes.h"
 #include "core/tests/hub.h"
 #include "k4proto/import/profile.h"
@@ -52,6 +53,18 @@ struct ImportTest : HubTest {
         document["version"] = 4;
         std::ofstream("/tmp/profile.json") << document;
         return import("/tmp/profile.json");
+    }
+    std::unique_ptr<KeyStorage> keys(const UserInterface::ProfileKeyParams& place) {
+        return std::unique_ptr<KeyStorage>(
+            KeyStorage::Open(&hub, place.storagePath, "", place.storageType));
+    }
+    /// What a refused command could take from the profile "Office", or leave beside its key.
+    std::string keyOfOffice() {
+        const auto key = hub.getKeyParamsForProfile("Office");
+        std::list<int> all;
+        keys(key)->List(all);
+        return "key " + std::to_string(key.containerIndex) + " of " + std::to_string(all.size()) +
+               ", " + password(profile("Office").userConfig.password);
     }
     static std::list<int> stored(CertStorage::CertType type) {
         std::list<int> indexes;
@@ -255,16 +268,67 @@ TEST_F(ImportTest, ProfilesMadeToDoHarmAreRefusedAtOnce) {
 TEST_F(ImportTest, ARefusedProfileLeavesTheStoredOneItsKeyAndPassword) {
     hub.storeAnswers = true;
     ASSERT_EQ(import("v4.json"), 0);
-    const auto key = hub.getKeyParamsForProfile("Office");
+    const std::string before = keyOfOffice();
+    EXPECT_EQ(before, "key 0 of 1, New1!");
     const auto complete = hub.complete;
+    hub.complete = [&](Bag& bag, unsigned int wanted) {
+        return bag.strings.empty() ? kvr::result::terminatedByUser : complete(bag, wanted);
+    };
     for (const std::string name : {"Office", "<b>"}) {
-        hub.complete = [&](Bag& bag, unsigned int wanted) {
-            return bag.strings.empty() ? kvr::result::terminatedByUser : complete(bag, wanted);
-        };
         EXPECT_LT(import("v4.json", bagOf({{Param::Name, name}})), 0);
-        EXPECT_EQ(hub.getKeyParamsForProfile("Office"), key) << name;
-        EXPECT_EQ(password(profile("Office").userConfig.password), newPassword) << name;
+        EXPECT_EQ(keyOfOffice(), before) << name;
     }
+    const std::tuple<const char*, json, int> cases[] = {
+        {"/profiles/0/connections/0/host", "<b>", kvr::result::forbiddenInAddress},
+        {"/server", {7}, kvr::result::profileNotImported},
+    };
+    for (const auto& [place, value, result] : cases) {
+        json document = json::parse(read(files + "/v4.json"));
+        document["profiles"][0]["name"] = "Second";
+        document[json::json_pointer(place)] = value;
+        EXPECT_EQ(importDocument(document), result);
+        EXPECT_EQ(keyOfOffice(), before) << place;
+    }
+}
+
+TEST_F(ImportTest, ARefusedChangeLeavesTheKeyWhereItIs) {
+    hub.storeAnswers = true;
+    ASSERT_EQ(import("v4.json"), 0);
+    const auto key = hub.getKeyParamsForProfile("Office");
+    const auto storage = keys(key);
+    SecContainer copy;
+    ASSERT_GT(storage->Get(copy, key.containerIndex, -1), 0);
+    const int index = storage->Add(copy);
+    const std::string before = keyOfOffice();
+    EXPECT_EQ(before, "key 0 of 2, New1!");
+
+    const auto moveKey = [&](int command, Bag bag) {
+        bag.setParam(Param::AuthType, 0);
+        bag.setParam(Param::CertIndex, "0000");
+        bag.setParam(Param::KeyStorageType, key.storageType);
+        bag.setParam(Param::KeyStoragePath, key.storagePath);
+        bag.setParam(Param::KeyIndex, index);
+        bag.setParam(Param::KeyName, key.containerName);
+        bag.setParam(Param::KeyPassword, newPassword);
+        return hub.SendCommand(command, bag);
+    };
+    addProfile("Second");
+    const std::tuple<int, Bag, int> cases[] = {
+        {Command::AddProfile, bagOf({{Param::Name, "Office"}}), kvr::result::alreadyExists},
+        {Command::AddProfile, bagOf({{Param::Name, "Third"}, {Param::Login, "<b>"}}),
+         kvr::result::invalidParameters},
+        {Command::ModifyProfile, bagOf({{Param::Name, "Second"}, {Param::NewName, "Office"}}),
+         kvr::result::alreadyExists},
+        {Command::ModifyProfile, bagOf({{Param::Name, "Office"}, {Param::Login, "<b>"}}),
+         kvr::result::invalidParameters},
+    };
+    for (const auto& [command, bag, result] : cases) {
+        EXPECT_EQ(moveKey(command, bag), result);
+        EXPECT_EQ(keyOfOffice(), before) << command << ", " << bag.strings.back().value;
+    }
+    // What is accepted takes the password from all profiles with this certificate.
+    EXPECT_EQ(moveKey(Command::ModifyProfile, bagOf({{Param::Name, "Second"}})), 0);
+    EXPECT_EQ(keyOfOffice(), "key 1 of 2, ");
 }
 
 TEST_F(ImportTest, OlderProfilesAreRead) {

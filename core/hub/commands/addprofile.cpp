@@ -28,14 +28,13 @@ int HUI::AddAccountHandler(ParameterBag& bag) {
 
     if (profile.name.empty() || username.empty()) return kvr::result::invalidParameters;
     if (const int result = checkTexts(profile.name, connection)) return result;
-    if (user.authType == 0) {
-        if (bag.isParamExists(Param::CertPath) || bag.isParamExists(Param::CertIndex)) {
-            if (const int result = chooseCertificate(bag, user.cert)) return result;
-            profile.presentMask |= _Account::Cert;
-        }
-    } else if (user.authType == 1) {
-        if (connection.params.rasVersion == 3) return kvr::result::invalidParameters;
-        if (const int result = fillSeedInfo(profile)) return result;
+    if (user.authType == 1 && connection.params.rasVersion == 3)
+        return kvr::result::invalidParameters;
+    const bool hasCertificate = user.authType == 0 && (bag.isParamExists(Param::CertPath) ||
+                                                       bag.isParamExists(Param::CertIndex));
+    if (hasCertificate) {
+        user.cert = bag.lastStrValue(Param::CertIndex);
+        profile.presentMask |= _Account::Cert;
     }
 
     // The newer gateways are reached through the list of connections.
@@ -45,6 +44,12 @@ int HUI::AddAccountHandler(ParameterBag& bag) {
         connection.tcpPort = connection.udpPort = hasPort ? connection.params.serverPort : 443;
         connection.isTcp = connection.isTcp || !hasPort;
         profile.connections.push_back(connection);
+    }
+    if (const int result = profileStore().CheckAdd(profile)) return result;
+    if (hasCertificate) {
+        if (const int result = chooseCertificate(bag, user.cert)) return result;
+    } else if (user.authType == 1) {
+        if (const int result = fillSeedInfo(profile)) return result;
     }
     if (const int result = profileStore().AddAccount(profile)) return result;
     return bag.isParamExists(Param::MakeDefault) ? chooseDefault(profile.name) : 0;

@@ -49,8 +49,6 @@ int HUI::importK3ProfileFromJson(const k4proto::profile::ProfileAdaptParams<unsi
     read(*common, "connection_name", name);
     const bool hasKey = !params.keyContainer.empty(), hasCertificate = !params.userCert.empty();
     ProfileImport import(*this, bag);
-    if (const int result = import.complete(name, hasKey ? KeyStorageWanted : 0)) return result;
-
     _Account& profile = import.profile;
     ConnectionConfigStruct connection;
     read(*common, "as_address", connection.address);
@@ -70,17 +68,7 @@ int HUI::importK3ProfileFromJson(const k4proto::profile::ProfileAdaptParams<unsi
         connection.proxy = own;
     }
     if (!connection.address.empty()) profile.connections.push_back(connection);
-
-    if (hasCertificate)
-        if (const int result = import.storeIdentity(SecContainer(params.userCert),
-                                                    SecContainer(params.keyContainer),
-                                                    fromWideChar(params.keyName.c_str())))
-            return result;
-    if (const int result = import.save()) return result;
-    bool isDefault = false;
-    read(*common, "set_connection_as_default", isDefault);
-    if (isDefault) import.makeDefault();
-
+    read(*common, "set_connection_as_default", import.isDefault);
     const json* const auth = find(document, "auth");
     if (const json* const chains = auth ? find(*auth, "server_cert_chains") : nullptr)
         for (const json& chain : *chains) {
@@ -89,6 +77,14 @@ int HUI::importK3ProfileFromJson(const k4proto::profile::ProfileAdaptParams<unsi
             if (!certificates.empty())  // the gateway's own is the last one
                 import.trustServer(kvr::toContainer(certificates.back()->getDer()));
         }
+
+    if (const int result = import.complete(name, hasKey ? KeyStorageWanted : 0)) return result;
+    if (hasCertificate)
+        if (const int result = import.storeIdentity(SecContainer(params.userCert),
+                                                    SecContainer(params.keyContainer),
+                                                    fromWideChar(params.keyName.c_str())))
+            return result;
+    if (const int result = import.save()) return result;
     return !hasCertificate ? -kvr::result::importedWithoutCertificate
            : !hasKey       ? -kvr::result::importedWithoutKey
                            : 0;

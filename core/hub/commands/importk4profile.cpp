@@ -71,7 +71,11 @@ int HUI::importK4ProfileFromJson(const k4proto::profile::ProfileAdaptParams<char
     ProfileImport import(*this, bag);
     _Account& profile = import.profile;
     UserConfigStruct& user = profile.userConfig;
-    const bool isDefault = readConnections(*entries, profile.connections);
+    import.isDefault = readConnections(*entries, profile.connections);
+    if (const json* const servers = find(document, "server"))
+        for (const json& server : *servers)
+            import.trustServer(
+                SecContainer(std::string_view(server.get_ref<const std::string&>())));
     std::string name;
     if (!bag.isParamExists(Param::Name)) name = first.at(first.contains("name") ? "name" : "login");
     if (const int result = import.complete(
@@ -92,11 +96,6 @@ int HUI::importK4ProfileFromJson(const k4proto::profile::ProfileAdaptParams<char
             return result;
     }
     if (const int result = import.save()) return result;
-    if (isDefault) import.makeDefault();
-    if (const json* const servers = find(document, "server"))
-        for (const json& server : *servers)
-            import.trustServer(
-                SecContainer(std::string_view(server.get_ref<const std::string&>())));
     return !hasCertificate ? -kvr::result::importedWithoutCertificate
            : !keys         ? -kvr::result::importedWithoutKey
                            : 0;

@@ -43,7 +43,7 @@ int HUI::ModifyAccountHandler(ParameterBag& bag) {
         if (const int result = checkTexts(name, connection)) return result;
     const bool hadLogin = stored->userConfig.authType == 1;
     if (user.authType == 0) {
-        if (const int result = changeCertificate(bag, profile, *stored)) return result;
+        if (const int result = changeCertificate(bag, profile, *stored, newName)) return result;
     } else if (user.authType == 1) {
         const std::string& login =
             profile.presentMask & _Account::UserLogin ? user.login : stored->userConfig.login;
@@ -51,6 +51,7 @@ int HUI::ModifyAccountHandler(ParameterBag& bag) {
             return kvr::result::invalidParameters;
         if (!hadLogin) {
             profile.omitMask |= _Account::Cert | _Account::KeyPassword | _Account::KeyPin;
+            if (const int result = profileStore().CheckModify(profile, newName)) return result;
             if (const int result = fillSeedInfo(profile)) return result;
         }
     }
@@ -68,23 +69,28 @@ int HUI::ModifyAccountHandler(ParameterBag& bag) {
     return 0;
 }
 
-int HUI::changeCertificate(const ParameterBag& bag, _Account& profile, const _Account& stored) {
+int HUI::changeCertificate(const ParameterBag& bag, _Account& profile, const _Account& stored,
+                           const std::string& newName) {
     std::string& chosen = profile.userConfig.cert;
     const bool brings = bag.isParamExists(Param::CertPath) || bag.isParamExists(Param::CertIndex);
     if (!bag.lastStrValue(Param::CertPath).empty() && bag.lastStrValue(Param::KeyName).empty())
         return kvr::result::invalidParameters;
-    if (!brings) chosen = stored.userConfig.cert;
-    if (const int result = chooseCertificate(bag, chosen)) return result;
+    chosen = brings ? bag.lastStrValue(Param::CertIndex) : stored.userConfig.cert;
     if (brings) profile.presentMask |= _Account::Cert;
-
-    // The stored secrets belong to the old key: they go unless the bag brings new ones.
-    if (chosen != stored.userConfig.cert)
-        profile.omitMask |= (_Account::KeyPassword | _Account::KeyPin) & ~profile.presentMask;
     if (stored.userConfig.authType == 1) {
         profile.omitMask |= _Account::UserLogin | _Account::UserPassword;
         profile.userConfig.keyMeta.clear();
         profile.presentMask |= _Account::KeyMeta;
     }
+
+    // The stored secrets belong to the old key: they go unless the bag brings new ones.
+    const std::uint32_t ofOldKey =
+        (_Account::KeyPassword | _Account::KeyPin) & ~profile.presentMask;
+    _Account withNewKey = profile;
+    withNewKey.omitMask |= ofOldKey;
+    if (const int result = profileStore().CheckModify(withNewKey, newName)) return result;
+    if (const int result = chooseCertificate(bag, chosen)) return result;
+    if (chosen != stored.userConfig.cert) profile.omitMask |= ofOldKey;
     return 0;
 }
 

@@ -52,16 +52,19 @@ int HUI::ProfileImport::take(ParameterType id, KvrPasswd& secret, _Account::Fiel
 
 int HUI::ProfileImport::storeIdentity(const SecContainer& certificate, const SecContainer& key,
                                       const std::string& keyName) {
+    UserConfigStruct& user = profile.userConfig;
+    if (!key.empty()) {
+        if (const int result = take(Param::KeyPassword, user.password, _Account::KeyPassword))
+            return result;
+        if (const int result = take(Param::Pin, user.pin, _Account::KeyPin)) return result;
+    }
+    if (const int result = hub_.profileStore().CheckAdd(profile)) return result;
+
     kvr::CertChain chain(&hub_, certificate, CertStorage::UserCerts);
     int index;
     if (key.empty()) {
         index = chain.Store();
     } else {
-        UserConfigStruct& user = profile.userConfig;
-        if (const int result = take(Param::KeyPassword, user.password, _Account::KeyPassword))
-            return result;
-        if (const int result = take(Param::Pin, user.pin, _Account::KeyPin)) return result;
-
         KeyAccess access(bag_, KeyStorage::DEFAULT);
         access.containerName = nameOfKey(keyName);
         kvr::log::debug("keypath: \"%s\", kstype: %d") % access.storagePath % access.storageType;
@@ -71,13 +74,17 @@ int HUI::ProfileImport::storeIdentity(const SecContainer& certificate, const Sec
         if (!storage) return kvr::result::keyStorageNotOpened;
         index = access.store(&hub_, *storage, key, chain);
     }
-    profile.userConfig.cert = indexToString(index);
+    user.cert = indexToString(index);
     profile.presentMask |= _Account::Cert;
     return std::min(index, 0);
 }
 
 int HUI::ProfileImport::save() {
-    return hub_.profileStore().AddAccount(profile);
+    if (const int result = hub_.profileStore().AddAccount(profile)) return result;
+    if (isDefault) makeDefault();
+    for (const SecContainer& server : servers_)
+        CertProcessor(&hub_, CertStorage::ServerCerts).Add(server);
+    return 0;
 }
 
 void HUI::ProfileImport::makeDefault() {
@@ -88,10 +95,6 @@ void HUI::ProfileImport::makeDefault() {
         bag_.delParam(Param::Password);
     if (!bag_.isParamExists(Param::StorePin)) bag_.delParam(Param::Pin);
     hub_.trySetProfileAsDefault(bag_, profile.name);
-}
-
-void HUI::ProfileImport::trustServer(const SecContainer& certificate) {
-    if (++servers_ <= 50) CertProcessor(&hub_, CertStorage::ServerCerts).Add(certificate);
 }
 
 }  // namespace UserInterface

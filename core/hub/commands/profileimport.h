@@ -2,8 +2,10 @@
 #pragma once
 
 #include <cstdint>
+#include <list>
 #include <nlohmann/json_fwd.hpp>
 #include <string>
+#include <utility>
 
 #include "core/hub/hui.h"
 #include "k3crypto/auth/seccontainer.h"
@@ -13,7 +15,8 @@ namespace UserInterface {
 /// Throws for what is no port: the profile is refused.
 std::uint16_t portIn(const nlohmann::json& value);
 
-/// The steps in the order in which they are taken. Each answers 0 or the code that ends the import.
+/// The steps in the order in which they are taken, after everything has been read. Each answers 0
+/// or the code that ends the import.
 class HUI::ProfileImport {
 public:
     ProfileImport(HUI& hub, ParameterBag& bag) : hub_(hub), bag_(bag) {}
@@ -26,22 +29,27 @@ public:
                       const std::string& keyName);
     /// A password or PIN of the bag, which is marked to be stored if the bag says so.
     int take(ParameterType id, KvrPasswd& secret, _Account::Field field);
+    /// Stores the profile, and then does what it wishes for, whatever becomes of that.
     int save();
-    void makeDefault();
-    /// Whatever becomes of it. No more than 50: each takes longer than the one before, and the user
-    /// is asked about a gateway that he doesn't know.
-    void trustServer(const SecContainer& certificate);
 
     _Account profile;
+    // Its wishes.
+    bool isDefault = false;
+    /// No more than 50 gateways: each takes longer than the one before, and the user is asked about
+    /// one that he doesn't know.
+    void trustServer(SecContainer certificate) {
+        if (servers_.size() < 50) servers_.push_back(std::move(certificate));
+    }
 
 private:
     /// Asks again while the name is taken. That has to be settled before anything is stored: the
     /// new key takes the place of the one that profiles with the same certificate have.
     int chooseName();
+    void makeDefault();
 
     HUI& hub_;
     ParameterBag& bag_;
-    int servers_ = 0;
+    std::list<SecContainer> servers_;
 };
 
 }  // namespace UserInterface
