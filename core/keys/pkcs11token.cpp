@@ -19,6 +19,10 @@ constexpr int jaCarta = tokenFamily(KeyStorage::JACARTA),
 constexpr std::size_t largest = 64 * 1024;  // of what can be a container
 constexpr std::size_t indexSize = 4;
 
+using Clock = std::chrono::steady_clock;
+// What looks the same for so long is no update at work, even on a slow token or a busy machine.
+constexpr std::chrono::seconds longestPause{3};
+
 // What marks an object as a key container. PKCS#11 wants its templates writable.
 CK_OBJECT_CLASS objectClass = CKO_DATA;
 CK_BBOOL yes = CK_TRUE;
@@ -112,8 +116,15 @@ const PKCS11Token::Key* PKCS11Token::find(std::uint32_t index) const {
     return key == keys_.end() ? nullptr : &*key;
 }
 
-/// False when there may be more than could be read.
+/// False when there may be more than could be read. What another program takes away meanwhile may
+/// have left its place to something that was not in the list yet, so all is read anew.
 bool PKCS11Token::readAll() {
+    for (int tries = 0; tries < 5; ++tries)
+        if (readOnce()) return true;
+    return false;
+}
+
+bool PKCS11Token::readOnce() {
     keys_.clear();
     if (serial_.empty()) return false;
     auto wanted = mark();
@@ -185,6 +196,7 @@ std::uint32_t PKCS11Token::freeIndex() const {
 /// caller has to look again.
 std::optional<CK_OBJECT_HANDLE> PKCS11Token::findOnly(std::uint32_t index) {
     bool complete;
+    Clock::time_point end;
     std::vector<CK_OBJECT_HANDLE> found, before;
     for (;; before = found) {
         complete = readAll();
@@ -194,8 +206,9 @@ std::optional<CK_OBJECT_HANDLE> PKCS11Token::findOnly(std::uint32_t index) {
         if (found.empty()) return {};
         if (found.size() == 1) return found[0];
         std::ranges::sort(found);
-        if (found == before) break;
-        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        if (found != before) end = Clock::now() + longestPause;
+        if (Clock::now() > end) break;
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
     }
     kvr::log::warning("Several key containers on the token %s had the index %d") % serial_ % index;
     const Key& other = *std::ranges::find(keys_, found[1], &Key::object);

@@ -61,6 +61,12 @@ protected:
         return std::unique_ptr<KeyStorage>(
             KeyStorage::Open(&context, serial, secret, KeyStorage::ESMART));
     }
+    /// For programs that work at the same time. At each login the software behind these tokens
+    /// writes them anew, and others find none meanwhile.
+    std::unique_ptr<KeyStorage> openBesideOthers() {
+        for (;;)
+            if (auto storage = open()) return storage;
+    }
     static std::string contents(KeyStorage& storage, int index, int length = -1) {
         SecContainer out;
         const int result = storage.Get(out, index, length);
@@ -138,20 +144,14 @@ TEST_F(KeyTokens, AreSharedByAllWhoKnowThePin) {
 }
 
 TEST_F(KeyTokens, GiveTwoProgramsTwoIndexes) {
-    int same = 0;
-    for (int round = 0; round < 10; ++round) {
-        int indexes[2], status;
+    for (std::size_t round = 1; round <= 10; ++round) {
         for (const char fill : {'a', 'b'})
-            if (fork() == 0) _exit(open()->Add(key(905, fill)));
-        for (int& index : indexes) {
-            wait(&status);
-            index = WEXITSTATUS(status);
+            if (fork() == 0) _exit(openBesideOthers()->Add(key(905, fill)));
+        while (wait(nullptr) > 0) {
         }
-        same += indexes[0] == indexes[1];
+        const auto all = indexes(*open());
+        EXPECT_EQ(std::set(all.begin(), all.end()).size(), 2 * round);
     }
-    // Every second time, if nobody took care. The software behind these tokens sometimes hides new
-    // objects from other processes.
-    EXPECT_LE(same, 1);
 }
 
 TEST_F(KeyTokens, KeepOneKeyWhenSeveralProgramsChangeIt) {
@@ -161,7 +161,7 @@ TEST_F(KeyTokens, KeepOneKeyWhenSeveralProgramsChangeIt) {
         std::map<pid_t, char> programs;
         for (const char fill : fills) {
             const pid_t program = fork();
-            if (program == 0) _exit(open()->Update(key(905, fill), 0, 905) < 0);
+            if (program == 0) _exit(openBesideOthers()->Update(key(905, fill), 0, 905) < 0);
             programs[program] = fill;
         }
         std::string changed;

@@ -37,6 +37,12 @@ Tokens::~Tokens() {
 std::string Tokens::add(const std::string& pin) const {
     const std::string made =
         run("softhsm2-util --init-token --free --label kvr --so-pin 12345678 --pin " + pin);
+    // By this file's number programs tell whether others have changed the token. They overlook
+    // changes made at the same time; without a number they look each time.
+    for (const auto& token : fs::directory_iterator(folder)) {
+        fs::remove(token.path() / "generation");
+        fs::create_directory(token.path() / "generation");
+    }
     run(std::string("chmod -R a+rwX ") + folder);  // whoever plugs it in may use it
     const std::string slot = made.substr(made.rfind(' ') + 1, made.size() - made.rfind(' ') - 2);
     const std::string serial = run("softhsm2-util --show-slots | sed -n '/^Slot " + slot +
