@@ -103,7 +103,7 @@ public:
         };
         connector.onConnected = [this] { report([&] { steps.push_back("requested"); }); };
         connector.onDisconnecting = [this](Errors error) {
-            report([&] { ends.push_back(error); });
+            report([&] { ends_.push_back(error); });
         };
         connector.onStartVerifyServer = [this](crypto::x509Cert& certificate, bool needApprove) {
             report([&] { (needApprove ? doubtful : trusted).push_back(name(certificate)); });
@@ -121,17 +121,24 @@ public:
     /// Whether the condition came true, or the end, within this time.
     bool wait(auto condition, std::chrono::milliseconds patience = 20s) {
         std::unique_lock lock(mutex_);
-        return changed_.wait_for(lock, patience, [&] { return !ends.empty() || condition(); });
+        return changed_.wait_for(lock, patience, [&] { return !ends_.empty() || condition(); });
     }
     /// Whether the tunnel stands, in the end.
     bool stands() {
-        EXPECT_TRUE(wait([&] { return !configuration.empty(); }));
-        return !configuration.empty() && ends.empty();
+        const bool answered = wait([&] { return !configuration.empty(); });
+        EXPECT_TRUE(answered);
+        return answered && ends().empty();
     }
     /// Why it ended.
     Errors end() {
         EXPECT_TRUE(wait([] { return false; })) << "no end";
-        return ends.empty() ? Errors::NoError : ends.front();
+        const auto errors = ends();
+        return errors.empty() ? Errors::NoError : errors.front();
+    }
+    /// Its reports of an end, so far.
+    std::vector<Errors> ends() {
+        const std::lock_guard lock(mutex_);
+        return ends_;
     }
     /// Sends packets that come back. Answers whether all of them do.
     bool echoes(const std::vector<std::size_t>& lengths) {
@@ -149,7 +156,6 @@ public:
 
     std::string configuration;
     std::vector<std::string> packets, steps, trusted, doubtful;
-    std::vector<Errors> ends;
 
 private:
     static std::string name(const crypto::x509Cert& certificate) {
@@ -165,6 +171,7 @@ private:
 
     std::mutex mutex_;
     std::condition_variable changed_;
+    std::vector<Errors> ends_;
 };
 
 class WebsocketConnector : public Logged {
@@ -211,7 +218,7 @@ TEST_F(WebsocketConnector, CarriesPacketsThroughEveryProxy) {
             EXPECT_TRUE(client.echoes({1, 125, 126, 1400, 0, 65535, 65536, 9, 8, 7, 6, 5}));
             EXPECT_THAT(client.doubtful, IsEmpty());
             client.connector.doDisconnect();
-            EXPECT_THAT(client.ends, ElementsAre(Errors::NoError));
+            EXPECT_THAT(client.ends(), ElementsAre(Errors::NoError));
         }
     }
     EXPECT_THAT(server.output(), HasSubstr("calls for 127.0.0.1"));
@@ -330,7 +337,7 @@ TEST_F(WebsocketConnector, LeavesSilentGateways) {
             patient(to(server.port()), "secret", "", {.answering = 300ms});
         client.start().wait([&] { return client.steps.size() > 1; });
         client.connector.doDisconnect();
-        EXPECT_THAT(client.ends, ElementsAre(Errors::NoError)) << stage;
+        EXPECT_THAT(client.ends(), ElementsAre(Errors::NoError)) << stage;
         EXPECT_EQ(patient.start().end(), Errors::ServerTimeout) << stage;
     }
 
@@ -523,7 +530,7 @@ TEST_F(WebsocketConnector, GoesOnWithNewKeys) {
     client.connector.sendBinary({1, 2, 3});
     EXPECT_EQ(SSL_read(tls.get(), received, sizeof received), 5) << osslwrap::lastError();
     EXPECT_EQ(SSL_total_renegotiations(tls.get()), 1);
-    EXPECT_THAT(client.ends, IsEmpty());
+    EXPECT_THAT(client.ends(), IsEmpty());
 }
 
 TEST_F(WebsocketConnector, HearsAnAnswerThatComesTooEarly) {
@@ -531,7 +538,7 @@ TEST_F(WebsocketConnector, HearsAnAnswerThatComesTooEarly) {
     server.gathers = 1;
     Connection client(to(server.port()), "");
     bool inOrder = false;
-    client.connector.onConnected = [&] { inOrder = client.ends.empty(); };
+    client.connector.onConnected = [&] { inOrder = client.ends().empty(); };
     client.start(std::make_shared<Credentials>("user", "user"));
     const auto tls = server.accept();
     const std::string_view answer = "HTTP/1.1 401 \r\nX-NeedOTP: 1\r\n\r\n";
@@ -607,13 +614,13 @@ TEST_F(WebsocketConnector, ServesOnce) {
     Connection unused(to(443)), used(to(1));
     unused.connector.doDisconnect();
     unused.connector.doDisconnect();
-    EXPECT_THAT(unused.ends, ElementsAre(Errors::NoError));
+    EXPECT_THAT(unused.ends(), ElementsAre(Errors::NoError));
 
     used.start();
     EXPECT_EQ(used.connector.startConnect(nullptr), Errors::InternalFatalError);
     EXPECT_EQ(used.end(), Errors::PortUnreach);
     used.connector.doDisconnect();
-    EXPECT_THAT(used.ends, ElementsAre(Errors::PortUnreach));
+    EXPECT_THAT(used.ends(), ElementsAre(Errors::PortUnreach));
 }
 
 TEST_F(WebsocketConnector, EndsAtAnyMoment) {
@@ -632,7 +639,7 @@ TEST_F(WebsocketConnector, EndsAtAnyMoment) {
             while (!client.wait([] { return false; }, 1ms)) kill(server.process(), SIGUSR1);
         }
         client.connector.doDisconnect();
-        EXPECT_THAT(client.ends, testing::SizeIs(1));
+        EXPECT_THAT(client.ends(), testing::SizeIs(1));
     }
 }
 
