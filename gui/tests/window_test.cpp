@@ -330,6 +330,30 @@ TEST_F(Window, NoTunnelIsLostWithoutAWord) {
     }
 }
 
+/// Nobody has seen another state meanwhile.
+TEST_F(Window, ATunnelThatIsSoonBackIsToldOf) {
+    settle(screens);
+    screens.executor.set("currentConnection", "Office");
+    screens.executor.set("connectionState", Enums::STATE_CONNECTED);
+    const auto afterwards = [&](const char* text, int type) {
+        screens.executor.raise("connectMessageChanged", {text, type});
+        screens.tray.takeCalls();
+        return screens.tray.awaitCalls("showConnection");
+    };
+    const auto calls = afterwards("Configuring", QmlExecutor::REPLY_CONNECTION_INFO_TYPE);
+    EXPECT_THAT(calls, HasSubstr("(, Connected to Office, 1)"));
+    // The step isn't why it ends later.
+    screens.executor.set("connectionState", Enums::STATE_FREE);
+    EXPECT_TRUE(screentest::Hand(screens.window()).reads("The connection has ended"));
+
+    // A warning may tell why it doesn't come back.
+    screens.executor.set("connectionState", Enums::STATE_CONNECTED);
+    screens.executor.raise("connectMessageChanged",
+                           {"Connecting", QmlExecutor::REPLY_CONNECTION_INFO_TYPE});
+    EXPECT_THAT(afterwards("Login failed", QmlExecutor::REPLY_WARNING_TYPE),
+                Not(HasSubstr("showConnection")));
+}
+
 TEST_F(Window, QuestionsLeaveTheDialogsOfTheScreensAlone) {
     settle(screens);
     screens.executor.ask("showYesNoDlg", {"Continue?", false});

@@ -21,13 +21,14 @@ Item {
             case Executor.REPLY_INFO_TYPE:
                 return notifyOfConnection(qsTr("Information"), message, information)
             case Executor.REPLY_WARNING_TYPE:
+                renewal.stop()  // it may be over
                 return notifyOfConnection(qsTr("Warning"), message, warning)
             case Executor.REPLY_ERROR_TYPE:
                 return notifyOfConnection(qsTr("Error"), message, warning)
             case Executor.REPLY_CONNECTION_INFO_TYPE:
-                if (Executor.connectionState !== Enums.STATE_CONNECTING)
-                    notifyOfConnection(qsTr("Connecting state"), message, information)
-                return
+                if (Executor.connectionState === Enums.STATE_CONNECTING) return
+                renewal.restart()
+                return notifyOfConnection(qsTr("Connecting state"), message, information)
             case Executor.REPLY_UPDATE_CRLS_SUCCESS:
                 start.isLoadingLists = false
                 return notify(qsTr("CRL"), message, plain)
@@ -71,6 +72,16 @@ Item {
         function onColorThemeChanged(colorTheme) {
             if (colorTheme === Executor.DarkColorTheme) mainWindow.applyDarkTheme()
             else mainWindow.applyLightTheme()
+        }
+    }
+    // The state is looked at once a second. Of a tunnel that is back before that, only steps are heard.
+    Timer {
+        id: renewal
+        interval: 1500
+        onTriggered: {
+            if (!protection.isConnected) return
+            protection.step = ""
+            notifyOfConnection("", protection.tell(Enums.STATE_CONNECTED), information)
         }
     }
     function endConnection() {
