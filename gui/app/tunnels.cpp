@@ -245,8 +245,10 @@ void Tunnels::watch(Failure failure) {
         failure.counts = true;
         if (std::exchange(failure.shown, code) != code) program_.showFailure(code);
     }
-    bag.sessions.remove_if(
-        [this](const session_state& session) { return text(session.user) != program_.user; });
+    bag.sessions.remove_if([this](const session_state& session) {
+        constexpr std::size_t told = 64;  // bytes of a long name
+        return std::strncmp(session.user, program_.user.c_str(), told) != 0;
+    });
     if (!bag.sessions.empty()) session_ = bag.sessions.front();
     const State now = combine(bag.sessions);
 

@@ -20,11 +20,14 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 using UserInterface::ParameterBag;
 
+const std::string ivan = "ivan@" + std::string(64, 'x');
+
+/// The service tells no more than the first bytes of a long name.
 session_state session(SessionStatus status, const std::string& profile, const std::string& user) {
     session_state out = {};
     out.status = status;
     profile.copy(out.profile, sizeof out.profile - 1);
-    user.copy(out.user, sizeof out.user - 1);
+    user.copy(out.user, 64);
     return out;
 }
 
@@ -36,7 +39,7 @@ protected:
         questions_ = std::make_unique<Questions>();
         tunnels_ = std::make_unique<Tunnels>(
             Tunnels::Program{
-                .user = "ivan",
+                .user = ivan,
                 .command = [this](int command, ParameterBag& bag) { return run(command, bag); },
                 .giveUp = [this] { givenUp_ = true; },
                 .fullName = [](const std::string& start) { return start + " of the store"; },
@@ -76,7 +79,7 @@ protected:
         if (command == Command::Disconnect && result != 0) return result;
         sessions_.clear();
         if (command == Command::Connect && result == 0)
-            sessions_ = {session(SessionStatus::Connected, profile, "ivan")};
+            sessions_ = {session(SessionStatus::Connected, profile, ivan)};
         return result;
     }
 
@@ -234,7 +237,7 @@ TEST_F(TunnelsTest, LongNamesAreKnownByTheirStart) {
         lock.unlock();
         ASSERT_TRUE(awaitState(Enums::STATE_FREE));
         lock.lock();
-        sessions_ = {session(SessionStatus::Connected, told, "ivan")};
+        sessions_ = {session(SessionStatus::Connected, told, ivan)};
         lock.unlock();
         ASSERT_TRUE(awaitState(Enums::STATE_CONNECTED));
         EXPECT_EQ(tunnels_->profile(), told == start ? start + " of the store" : told);
@@ -268,7 +271,7 @@ TEST_F(TunnelsTest, TunnelsOfOtherUsersAreNotShown) {
 
     // One's own may have been there before the program, and have lost its gateway by then.
     lock.lock();
-    sessions_ = {session(Connected, "of anna", "anna"), session(Reconnecting, "of ivan", "ivan")};
+    sessions_ = {session(Connected, "of anna", "anna"), session(Reconnecting, "of ivan", ivan)};
     lock.unlock();
     EXPECT_TRUE(awaitState(Enums::STATE_RECONNECTING));
     EXPECT_EQ(tunnels_->profile(), "of ivan");
@@ -287,7 +290,7 @@ TEST_F(TunnelsTest, WhatHappensIsShownBeforeWhatStands) {
         std::unique_lock lock(mutex_);
         sessions_.clear();
         for (const SessionStatus status : statuses)
-            sessions_.push_back(session(status, "office", "ivan"));
+            sessions_.push_back(session(status, "office", ivan));
         lock.unlock();
         EXPECT_TRUE(awaitState(state));
         EXPECT_EQ(tunnels_->profile(), state == Enums::STATE_FREE ? "" : "office");
