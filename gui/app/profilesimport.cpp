@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <nlohmann/json.hpp>
-#include <utility>
+#include <tuple>
 
 #include "core/certs/certprocessor.h"
 #include "core/keys/keystorage.h"
@@ -65,17 +65,18 @@ int send(UserInterface::HUI& hub, int command, const char* what, Read read) {
 enum class KeyFit { No, Unknown, Yes };
 
 /// Whether a certificate has a key for gateways of that generation. Tokens would tell only with
-/// their PIN, and nobody is asked for one.
+/// their PIN, and nobody is asked for one; a disk may not be plugged in.
 KeyFit findKey(CertProcessor& certificates, int index, int generation) {
     CertMetadata metadata;
     certificates.getMetadataForCert(index, metadata);
     if (metadata.getRecordData(CertMetadata::KeyIndex).empty()) return KeyFit::No;
     const auto place = UserInterface::keyParamsIn(metadata);
-    if (KeyStorage::needsPin(place.storageType)) return KeyFit::Unknown;
     KvrSecContainer key;
-    const bool isThere = certificates.getPrivateKey(key, place.storagePath, place.containerIndex,
-                                                    place.storageType, "") == 0;
-    return isThere && KeyStorage::generation(key.size()) == generation ? KeyFit::Yes : KeyFit::No;
+    if (KeyStorage::needsPin(place.storageType) ||
+        certificates.getPrivateKey(key, place.storagePath, place.containerIndex, place.storageType,
+                                   "") != 0)
+        return KeyFit::Unknown;
+    return KeyStorage::generation(key.size()) == generation ? KeyFit::Yes : KeyFit::No;
 }
 
 bool isValid(CertProcessor& certificates, int index) {
@@ -88,7 +89,8 @@ bool isValid(CertProcessor& certificates, int index) {
 }
 
 /// The user's certificate with that common name, as profiles call it; empty when there is none. Of
-/// several it is a valid one if possible, and then one with the right key.
+/// several it is a valid one if possible (while their authority is missing, one that isn't over),
+/// then one with the right key, and of those the one that is valid longest.
 std::string findCertificate(UserInterface::HUI& hub, const json& name, int generation) {
     CertProcessor certificates(&hub, CertStorage::UserCerts);
     CertProcessor::InfoList found;
@@ -96,8 +98,9 @@ std::string findCertificate(UserInterface::HUI& hub, const json& name, int gener
     std::erase_if(found,
                   [&](const auto& entry) { return name != entry.second.subject.commonName; });
     const auto best = std::ranges::max_element(found, {}, [&](const auto& entry) {
-        return std::pair(isValid(certificates, entry.first),
-                         findKey(certificates, entry.first, generation));
+        const auto& [index, properties] = entry;
+        return std::tuple(isValid(certificates, index), properties.validTo > Time(),
+                          findKey(certificates, index, generation), properties.validTo);
     });
     return best == found.end() ? "" : indexToString(best->first);
 }

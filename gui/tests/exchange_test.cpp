@@ -291,36 +291,38 @@ TEST_F(ExchangeTest, OfCertificatesWithOneNameTheProfileGetsOneThatWorks) {
     const auto open = [](CertStorage::CertType type) {
         return std::unique_ptr<CertStorage>(CertStorage::Open("ivan", type));
     };
-    const testbed::Authority authority("Authority");
+    const testbed::Authority authority("Authority"), stranger("Stranger");
     open(CertStorage::CaCerts)->Add(bytes(testbed::bundle({authority.certificate()})));
     const std::unique_ptr<KeyStorage> keys(
         KeyStorage::Open(Executor::instance(), "", "", KeyStorage::FS));
     const int older = keys->Add(bytes(std::string(KeyStorage::olderKeySize, 'k'))),
               newer = keys->Add(bytes(std::string(KeyStorage::newerKeySize, 'k')));
-    constexpr int none = -1, onToken = -2;
+    constexpr int none = -1, onToken = -2, away = 99;
 
     struct Own {
-        bool isValid;
+        int daysLeft;
         int key;
     };
     const struct {
         const char* name;
         Own first, second;
         int wanted;
-    } cases[] = {{"renewed", {false, newer}, {true, newer}, 1},
-                 {"renewed, without a key yet", {false, newer}, {true, none}, 1},
-                 {"for both generations", {true, older}, {true, newer}, 1},
-                 {"the newer one on a token", {true, older}, {true, onToken}, 1},
-                 {"one on a token", {true, onToken}, {true, newer}, 1},
-                 {"alike", {true, newer}, {true, newer}, 0}};
+        const testbed::Authority& issuer;
+    } cases[] = {{"renewed", {-1, newer}, {1, newer}, 1, authority},
+                 {"renewed early", {1, newer}, {2, newer}, 1, authority},
+                 {"renewed, without a key yet", {-1, newer}, {1, none}, 1, authority},
+                 {"renewed by a stranger", {-1, newer}, {1, onToken}, 1, stranger},
+                 {"for both generations", {2, older}, {1, newer}, 1, authority},
+                 {"the newer one on a token", {2, older}, {1, onToken}, 1, authority},
+                 {"the newer one on a disk that is away", {2, older}, {1, away}, 1, authority},
+                 {"one on a token", {2, onToken}, {1, newer}, 1, authority}};
     json profiles = json::array();
     std::vector<int> wanted, bound;
-    for (long serial = 1; const auto& [name, first, second, choice] : cases) {
+    for (long serial = 1; const auto& [name, first, second, choice, issuer] : cases) {
         int indexes[2], *index = indexes;
         for (const Own& own : {first, second}) {
-            const testbed::Period period{-9 * 86400, own.isValid ? 86400 : -86400};
-            *index =
-                open(CertStorage::UserCerts)->Add(bytes(authority.issue(name, serial++, period)));
+            const testbed::Period period{-9 * 86400, own.daysLeft * 86400};
+            *index = open(CertStorage::UserCerts)->Add(bytes(issuer.issue(name, serial++, period)));
             CertMetadata metadata;
             metadata.add(CertMetadata::KeyStorageType,
                          own.key == onToken ? KeyStorage::RUTOKEN_P11 : KeyStorage::FS);
