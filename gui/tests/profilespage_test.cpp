@@ -206,6 +206,8 @@ TEST_F(ProfilesPage, AnotherCertificateNeedsAnotherKey) {
 }
 
 TEST_F(ProfilesPage, CertificatesOfOneNameAreToldApart) {
+    edit("Archive");  // with the same certificate
+    hand.press("Cancel");
     edit("Офис Москва");
     EXPECT_TRUE(hand.reads("Valid until 01.02.2032"));
     hand.press("Certificate");

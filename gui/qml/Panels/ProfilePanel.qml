@@ -61,7 +61,7 @@ TWPanel {
     // Only for a certificate that shares its name with another: the renewed one, or that for other gateways.
     function validity(row) {
         var name = userCertsModel.getCertSubjectCN(row), count = 0
-        for (var other = 0; row >= 0 && other < userCertsModel.rowCount(); ++other)
+        for (var other = 0; row >= 0 && other < certificate.comboBoxItem.count; ++other)
             if (userCertsModel.getCertSubjectCN(other) === name) ++count
         return count > 1 ? qsTr("Valid until %1").arg(userCertsModel.get(row).to) : ""
     }
