@@ -82,6 +82,7 @@ TEST(MainWindow, HasNoFaults) {
                                   Q_ARG(QVariant, profile));
         look(picture);
         call(screens["profilePanel"], "close");
+        QTest::qWait(200);  // out of sight, its layouts rest
     };
     edit(-1, "new-profile");
     edit(0, "certificate-profile");

@@ -130,4 +130,35 @@ TEST(Tree, IsUsedByMouseAndKeyboard) {
     EXPECT_EQ(screen.heard(), "child");
 }
 
+TEST(ScrollArea, MovesForWhoeverTypesAndNotUnderThePointer) {
+    Screen screen(R"(
+        TWScrollArea {
+            objectName: "area"; width: 300; height: 124
+            Item { implicitHeight: 80 }
+            TWComboBox { Layout.fillWidth: true; model: ["a", "b"]; onActivated: hear(index) }
+            TWTextField { Layout.fillWidth: true }
+            Item { implicitHeight: 200 }
+        })");
+    auto& area = screen["area"];
+    const auto place = [&] { return area.property("contentY").toInt(); };
+    const QPoint edge(100, 118);
+    screen.click(edge);
+    EXPECT_EQ(place(), 0);
+    QWheelEvent wheel(QPoint(100, 50), screen.window().mapToGlobal({100, 50}), {}, {0, -120}, {},
+                      {}, Qt::NoScrollPhase, false);
+    for (int time = 1; time < 4; ++time) {
+        wheel.setTimestamp(100 * time);
+        QCoreApplication::sendEvent(&screen.window(), &wheel);
+    }
+    QTest::qWait(50);
+    EXPECT_EQ(place(), 0) << "the list stays at its box";
+    screen.press(Qt::Key_Down);
+    screen.press(Qt::Key_Return);
+    EXPECT_EQ(screen.heard(), "1");
+
+    area.setProperty("contentY", 48);  // the field lies where the box was
+    screen.click(edge);
+    EXPECT_EQ(place(), 16 + 80 + 16 + 32 + 16 + 32 + 16 - 124);
+}
+
 }  // namespace

@@ -204,19 +204,13 @@ TWPanel {
             controlWidth: 330
             StoredPasswordField { id: password }
         }
-        // Between the two layouts, whose heights Qt would otherwise take for a binding loop.
-        Item {
+        ServerList {
+            id: servers
+            profileIndex: modelIndex
+            protocol: transportProtocol
             Layout.fillWidth: true
             Layout.fillHeight: true
             Layout.topMargin: 8
-            implicitHeight: servers.implicitHeight
-
-            ServerList {
-                id: servers
-                anchors.fill: parent
-                profileIndex: modelIndex
-                protocol: transportProtocol
-            }
         }
     }
     PanelFooter {

@@ -23,6 +23,7 @@ Flickable {
     contentHeight: column.implicitHeight + 2 * padding
     clip: contentHeight > height
     boundsBehavior: Flickable.StopAtBounds
+    interactive: !focused || !focused.popup || !focused.popup.visible  // an open list stays at its box
     activeFocusOnTab: textOnly && clip
     Keys.onUpPressed: mark.decrease()
     Keys.onDownPressed: mark.increase()
@@ -30,8 +31,9 @@ Flickable {
 
     onFocusedChanged: {
         for (var item = focused; item && item !== column;) item = item.parent
-        // What was clicked is in sight, and stays under the pointer for a second click.
-        if (!item || focused.focusReason === Qt.MouseFocusReason) return
+        if (!item) return
+        // What was clicked stays under the pointer for a second click, but whoever types wants to see it.
+        if (focused.focusReason === Qt.MouseFocusReason && !(focused instanceof TextInput)) return
         var top = focused.mapToItem(contentItem, 0, 0).y - padding
         var bottom = top + focused.height + 2 * padding
         contentY = Math.max(0, Math.min(Math.max(contentY, bottom - height), top))
@@ -42,8 +44,14 @@ Flickable {
         x: control.padding
         y: control.padding
         width: control.width - 2 * control.padding
-        height: Math.max(control.contentHeight, control.filled ? control.height : 0) - 2 * control.padding
         spacing: 16
+    }
+    Binding {
+        target: column
+        property: "height"
+        value: Math.max(control.contentHeight, control.height) - 2 * control.padding
+        when: control.filled
+        delayed: true  // a new height can change the implicit one
     }
     FocusRing {
         parent: control
