@@ -230,6 +230,16 @@ TEST_F(Window, ADialogThatComesBackDuringACommandClosesOnce) {
     EXPECT_EQ(screens.executor.takeCalls(), "yesNoDlgResult = yes\n");
 }
 
+TEST_F(Window, AResourceGetsTheCertificateThatWasMeant) {
+    settle(screens);
+    screens.executor.ask("getTlsUserCertInfo", {"Портал"});
+    settle(screens);
+    screentest::Hand hand(front(screens));
+    hand.choose("Choose certificate", "Valid until 15.01.2033");  // of two with one name
+    hand.press("Apply");
+    EXPECT_THAT(screens.executor.takeCalls(), HasSubstr("tlsUserCertInfoReady(11)"));
+}
+
 TEST_F(Window, AnImportedProfileIsTriedOnceItsListsAreThere) {
     settle(screens);
     const auto isOffered = [&] { return screens["confirmation"].property("visible").toBool(); };

@@ -925,6 +925,10 @@ To modify the data, click &quot;Back&quot;</source>
         <source>Choose certificate for connect to the secured resource</source>
         <translation>Выберите сертификат для подключения к защищённому ресурсу</translation>
     </message>
+    <message>
+        <source>Valid until %1</source>
+        <translation>Действителен до %1</translation>
+    </message>
 </context>
 <context>
     <name>ImportResult</name>

@@ -33,6 +33,7 @@ CertificateWindow {
             })
             textRole: "certSubjectCN"
             valueRole: "certIndexInStorage"
+            noteOf: function(row) { return qsTr("Valid until %1").arg(certificates[row].to) }
             currentIndex: -1
             placeholderText: qsTr("Choose certificate")
             onReturnPressed: if (dialog.firstButtonEnabled) dialog.firstButtonClicked()
