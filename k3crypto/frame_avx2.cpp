@@ -133,8 +133,7 @@ AVX2 std::bitset<sideBySide> checkSideBySide(const enc_info& info,
     kvr::Wiped<KeyPlanes> roundKeys;
     spread({keys, frames.size()}, roundKeys);
 
-    kvr::Wiped<Blocks> plain;
-    Blocks macs;
+    kvr::Wiped<Blocks> plain, macs;
     Planes state{};
     std::bitset<sideBySide> right;
     for (std::size_t at = 0; at < longest; at += sizeof(std::uint64_t)) {
