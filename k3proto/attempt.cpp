@@ -17,7 +17,8 @@ using namespace std::chrono_literals;
 constexpr int maxSilences = 7;
 // Until the system may have memory again.
 constexpr auto retryAfter = 10ms;
-// Until the gateway has answered the good-bye of a client without keys, who can't read that.
+// Until the gateway has answered the good-bye of a client without keys, who can't read that. Late
+// frames start it again, since they would end the next attempt, but LCP doesn't wait for ever.
 constexpr auto farewell = 1s;
 // While packets stream, they gather for so long: that saves more time than it takes.
 constexpr std::chrono::nanoseconds gatherFor = 50us;
