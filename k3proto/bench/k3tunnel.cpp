@@ -1,6 +1,8 @@
 // ./dev bench k3tunnel: packets through tunnels to an older gateway on this machine, up to it or
-// down from it, beside the cipher alone with one packet after the other. Tunnels do several at
-// once.
+// down from it, with the processor time that each takes the client. Beside them the cipher alone,
+// with one packet after the other: tunnels do several at once.
+#include <sched.h>
+
 #include <algorithm>
 #include <atomic>
 #include <chrono>
@@ -35,8 +37,8 @@ void must(bool success, const char* what) {
     std::exit(1);
 }
 
-double rate(Clock::time_point start, Clock::time_point end = Clock::now()) {
-    return count / std::chrono::duration<double>(end - start).count();
+double seconds(Clock::time_point start, Clock::time_point end = Clock::now()) {
+    return std::chrono::duration<double>(end - start).count();
 }
 
 /// A session of its own, without a tunnel.
@@ -56,7 +58,7 @@ public:
             frame_ = packet;
             session_->encryptFrame(frame_);
         }
-        return rate(start);
+        return count / seconds(start);
     }
 
 private:
@@ -74,9 +76,11 @@ private:
 class Tunnel : IStatusMonitor, IDataMonitor {
 public:
     struct Result {
-        double rate;              // packets a second
+        double seconds;
         double processor;         // microseconds that a packet took the client
         std::size_t arrived = 0;  // of all packets
+
+        double rate() const { return static_cast<double>(arrived) / seconds; }
     };
 
     Tunnel(User& user, std::uint16_t port, Transport transport) : client_(user, *this, this) {
@@ -101,17 +105,16 @@ public:
                 std::this_thread::sleep_for(50us);  // more come than can leave
         }
         leave();  // behind the last of them
-        return {rate(start), spent(processor)};
+        return {seconds(start), spent(processor)};
     }
 
     Result download() {
+        const auto processor = std::clock();
         for (std::size_t i = 0; i < onTheirWay; i += answers) client_.sendData(question_);
         received_.wait(0);  // until the gateway has them ready
-        const auto start = Clock::now();
-        const auto processor = std::clock();
         for (std::size_t before = 0; before != received_; std::this_thread::sleep_for(100ms))
             before = received_;
-        return {rate(start, last_), spent(processor), received_};
+        return {seconds(first_, last_), spent(processor), received_};
     }
 
 private:
@@ -137,6 +140,7 @@ private:
     void onNotify(Error) override {}
     void onData(const char*, std::size_t) override {
         const bool asks = (received_ + 1) % answers == 0;
+        if (received_ == 0) first_ = Clock::now();
         if (asks) last_ = Clock::now();
         if (++received_ == 1) received_.notify_one();
         if (asks) client_.sendData(question_);
@@ -145,7 +149,7 @@ private:
     std::atomic<State> state_ = connecting;
     const std::string question_ = packet(17, ::client, server, "");
     std::atomic<std::size_t> received_ = 0;
-    Clock::time_point last_;
+    Clock::time_point first_, last_;
     ClientImpl client_;
 };
 
@@ -178,17 +182,21 @@ void measure(User& user, Cipher& cipher, std::size_t size, Transport transport, 
         results.push_back({result, cipher.measure(packet)});
     }
     std::ranges::nth_element(results, results.begin() + runs / 2, {},
-                             [](const Run& run) { return run.tunnel.rate / run.cipher; });
+                             [](const Run& run) { return run.tunnel.rate() / run.cipher; });
     const auto [tunnel, alone] = results[runs / 2];
+    const double rate = tunnel.rate();
     std::printf("%5zu  %s  %-4s %9.0f %7.0f %6.2f %9.0f %6.0f %% %6zu\n", size,
-                enumToString(transport), down ? "down" : "up", tunnel.rate,
-                tunnel.rate * static_cast<double>(size) * 8 / 1e6, tunnel.processor, alone,
-                100 * tunnel.rate / alone, count - tunnel.arrived);
+                enumToString(transport), down ? "down" : "up", rate,
+                rate * static_cast<double>(size) * 8 / 1e6, tunnel.processor, alone,
+                100 * rate / alone, count - tunnel.arrived);
 }
 
 }  // namespace
 
 int main() {
+    // Whatever else the machine does has to wait, or it would decide the figures.
+    const sched_param urgent{1};
+    if (sched_setscheduler(0, SCHED_RR, &urgent)) std::puts("not undisturbed: that needs root");
     must(initialize(), "no start");
     User user;
     k3gateway::Options options;
@@ -198,7 +206,7 @@ int main() {
     options.key = testbed::certificates("2001") / "server.key";
     Cipher cipher(user, options);
 
-    std::printf("bytes            packets/s  Mbit/s     µs    cipher   ratio   lost\n");
+    std::printf("bytes            packets/s  Mbit/s CPU µs    cipher   ratio   lost\n");
     for (const Transport transport : {Transport::Tcp, Transport::Udp})
         for (const std::size_t size : {64, 512, 1400})
             for (const bool down : {false, true}) measure(user, cipher, size, transport, down);

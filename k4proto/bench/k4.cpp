@@ -221,7 +221,7 @@ int main() {
     // Whatever else the machine does has to wait, or it would decide the figures.
     const sched_param urgent{1};
     if (sched_setscheduler(0, SCHED_RR, &urgent)) std::puts("not undisturbed: that needs root");
-    std::printf("bytes        packets/s  Mbit/s     µs   OpenSSL  Mbit/s   ratio    dropped\n");
+    std::printf("bytes        packets/s  Mbit/s CPU µs   OpenSSL  Mbit/s   ratio    dropped\n");
     for (const std::size_t size : {64, 512, 1400})
         for (const bool down : {false, true}) measure(size, down);
     compareCiphers();
