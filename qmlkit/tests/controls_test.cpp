@@ -202,13 +202,14 @@ TEST(DropDown, OpensAMenuForMouseAndKeyboard) {
                 TWContextMenuItem { text: "Server"; onClicked: hear("server") }
             }
         })");
-    screen.click({10, 10});
-    screen.click({20, 32 + 4 + 4 + 32 + 16});
-    EXPECT_EQ(screen.heard(), "server");
+    // Keys come first, as a menu that opens under the pointer begins with the row there.
     screen.press(Qt::Key_Space);
     screen.press(Qt::Key_Down);
     screen.press(Qt::Key_Return);
     EXPECT_EQ(screen.heard(), "resource");
+    screen.click({10, 10});
+    screen.click({20, 32 + 4 + 4 + 32 + 16});
+    EXPECT_EQ(screen.heard(), "server");
 }
 
 }  // namespace
