@@ -101,7 +101,8 @@ EAP::Record record(std::uint32_t type, const std::string& data) {
 
 EapNode::EapNode(EapObserver& observer, K3Proto::ClientId clientId,
                  K3Proto::ICredProvider& credentials, const std::string& clientCert,
-                 const std::string& caChain, const std::string& crls, K3Proto::ProtoVersion version)
+                 const std::string& caChain, const std::string& crls, K3Proto::ProtoVersion version,
+                 std::function<Clock::time_point()> now)
     : observer_(observer),
       clientId_(std::move(clientId)),
       credentials_(credentials),
@@ -109,6 +110,7 @@ EapNode::EapNode(EapObserver& observer, K3Proto::ClientId clientId,
       caChain_(caChain),
       crls_(crls),
       version_(version),
+      now_(std::move(now)),
       auth_(K3Proto::CryptoFactory::instance()->createAuth()) {}
 
 int EapNode::init() {
@@ -312,21 +314,21 @@ void EapNode::readNetworks(std::string data, std::list<K3Proto::Route>& networks
 
 void EapNode::send(std::uint8_t code, std::string_view data) {
     answer_ = pack(Packet{code, id_, data});
-    answered_ = Clock::now();
+    answered_ = now_();
     observer_.sendEap(answer_);
 }
 
 bool EapNode::answerAgain() {
     // So early a question is a copy that the network made, or has waited while the user decided.
     constexpr std::chrono::milliseconds tooEarly{500};
-    if (answer_.empty() || Clock::now() - answered_ < tooEarly) return false;
+    if (answer_.empty() || now_() - answered_ < tooEarly) return false;
     Log::inf("EAP: the answer got lost (%d)", id_);
     repeat();
     return true;
 }
 
 void EapNode::repeat() {
-    answered_ = Clock::now();
+    answered_ = now_();
     observer_.repeatEap(answer_);
 }
 

@@ -3,6 +3,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <functional>
 #include <list>
 #include <memory>
 #include <string>
@@ -36,11 +37,12 @@ protected:
 /// Runs on the thread of its attempt, which it holds while the user decides.
 class EapNode {
 public:
+    using Clock = std::chrono::steady_clock;
     enum class FilterMode { forbidUnprotected = 0, permitUnprotected = 1, user = 2 };
 
     EapNode(EapObserver& observer, K3Proto::ClientId clientId, K3Proto::ICredProvider& credentials,
             const std::string& clientCert, const std::string& caChain, const std::string& crls,
-            K3Proto::ProtoVersion version);
+            K3Proto::ProtoVersion version, std::function<Clock::time_point()> now = Clock::now);
 
     /// What Auth::init answers.
     int init();
@@ -58,8 +60,6 @@ public:
     FilterMode filterMode() const { return mode_; }
 
 private:
-    using Clock = std::chrono::steady_clock;
-
     enum class State {
         idle,        // the gateway has to ask who the client is
         identified,  // its first message is due
@@ -92,6 +92,7 @@ private:
     K3Proto::ICredProvider& credentials_;
     const std::string clientCert_, caChain_, crls_;
     const K3Proto::ProtoVersion version_;
+    const std::function<Clock::time_point()> now_;
     const std::shared_ptr<K3Proto::Auth> auth_;
 
     State state_ = State::idle;

@@ -39,9 +39,10 @@ PppNode::PppNode(NodeObserver& observer, Outbox& outbox, Timers& timers, const T
       times_(times),
       lcp_(*this, Proto::eap, timers, times),
       ipcp_(*this, timers, times),
-      login_(timers, [this] { checkLogin(); }) {
+      login_(timers, [this] { refuse(Error::ServerNotResponding); }) {
     eap_.emplace(static_cast<EapObserver&>(*this), login.clientId, login.credentials,
-                 login.clientCert, login.caChain, login.crls, login.version);
+                 login.clientCert, login.caChain, login.crls, login.version,
+                 [&timers] { return timers.now(); });
 }
 
 PppNode::PppNode(NodeObserver& observer, Outbox& outbox, Timers& timers, const Times& times,
@@ -51,7 +52,7 @@ PppNode::PppNode(NodeObserver& observer, Outbox& outbox, Timers& timers, const T
       times_(times),
       lcp_(*this, login ? Proto::pap : Proto::none, timers, times),
       ipcp_(*this, timers, times),
-      login_(timers, [this] { checkLogin(); }),
+      login_(timers, [this] { refuse(Error::ServerNotResponding); }),
       line_(std::in_place) {
     if (login) pap_.emplace(static_cast<PapObserver&>(*this), login->name, login->password);
 }
@@ -84,6 +85,7 @@ void PppNode::connect() {
 void PppNode::disconnect(Error reason) {
     if (phase_ == Phase::over) return;
     phase_ = Phase::terminate;
+    login_.stop();
     outbox_.closeNetwork();
     lcp_.close(reason);
 }
@@ -155,15 +157,6 @@ void PppNode::receiveFrame(std::string_view bytes, bool encrypted) {
     }
 }
 
-void PppNode::sendLogin(Proto proto, std::string_view packet) {
-    outbox_.send(proto, packet);
-    login_.start(times_.login);
-}
-
-void PppNode::checkLogin() {
-    if (phase_ == Phase::authenticate) refuse(Error::ServerNotResponding);
-}
-
 void PppNode::refuse(Error error) {
     Log::err("PppNode: authentication failed");
     observer_.onDisconnecting(error);
@@ -173,6 +166,7 @@ void PppNode::refuse(Error error) {
 void PppNode::startNetwork() {
     Log::inf("PppNode: start networking");
     phase_ = Phase::network;
+    login_.stop();
     observer_.onConnecting(ConnectingStage::ConfiguringNetwork);
     ipcp_.open();
 }
@@ -187,7 +181,7 @@ void PppNode::onLcpOpened() {
     // A session is for one login. The next connection gets another.
     if (session_) return refuse(Error::DisconnectedByServer);
     observer_.onConnecting(ConnectingStage::Authenticating);
-    login_.start(times_.login);
+    if (!login_.isRunning()) login_.start(times_.login);  // a link that starts anew gains no time
     if (pap_) pap_->start();
 }
 
@@ -201,7 +195,13 @@ void PppNode::onLcpClosing(Error reason) {
 
 void PppNode::onLcpClosed(Error reason) {
     phase_ = Phase::over;
+    login_.stop();
     observer_.onDisconnecting(reason);
+}
+
+void PppNode::sendEap(std::string_view packet) {
+    outbox_.send(Proto::eap, packet);
+    login_.start(times_.login);
 }
 
 void PppNode::onAuthSuccess(std::shared_ptr<K3Proto::Session> session) {

@@ -69,8 +69,6 @@ private:
     void receiveEncrypted(std::span<const std::span<char>> records);
     void receiveFrame(std::string_view bytes, bool encrypted);
     void startNetwork();
-    void sendLogin(Proto proto, std::string_view packet);
-    void checkLogin();
     void refuse(K3Proto::Error error);
 
     void sendLcp(std::string_view packet) override { outbox_.send(Proto::lcp, packet); }
@@ -78,14 +76,14 @@ private:
     void onLcpClosing(K3Proto::Error reason) override;
     void onLcpClosed(K3Proto::Error reason) override;
 
-    void sendEap(std::string_view packet) override { sendLogin(Proto::eap, packet); }
+    void sendEap(std::string_view packet) override;
     void repeatEap(std::string_view packet) override { outbox_.send(Proto::eap, packet); }
     void onAuthSuccess(std::shared_ptr<K3Proto::Session> session) override;
     void onAuthFailed(K3Proto::Error error) override { refuse(error); }
     void onNotify(K3Proto::Error error) override;
     bool givenUp() const override { return observer_.givenUp(); }
 
-    void sendPap(std::string_view packet) override { sendLogin(Proto::pap, packet); }
+    void sendPap(std::string_view packet) override { outbox_.send(Proto::pap, packet); }
     void onPapAnswer(bool accepted) override;
 
     void sendIpcp(std::string_view packet) override { outbox_.send(Proto::ipcp, packet); }

@@ -2,10 +2,10 @@
 #include "k3proto/ppp/eap.h"
 
 #include <functional>
-#include <thread>
 
 #include "k3crypto/tests/user.h"
 #include "k3proto/ppp/outbox.h"
+#include "k3proto/tests/clock.h"
 #include "k3proto/tests/started.h"
 #include "testbed/k3gateway/eap.h"
 #include "testbed/k3gateway/ppp.h"
@@ -43,7 +43,7 @@ protected:
         notices.clear();
         session.reset();
         node.emplace(*this, "client", user, user.cert, authorities, "",
-                     K3Proto::ProtoVersion::Gost2001);
+                     K3Proto::ProtoVersion::Gost2001, [this] { return clock.now; });
         ASSERT_EQ(node->init(), 1);
     }
 
@@ -89,6 +89,7 @@ protected:
     k3gateway::Options gateway;
     std::optional<k3gateway::Eap> peer;
 
+    TestClock clock;
     std::optional<EapNode> node;
     std::vector<std::string> sent;
     int repeated = 0;
@@ -132,7 +133,7 @@ TEST_F(EapTest, AnswersThatGetLostComeAgain) {
         if (number > 1) {
             EXPECT_THAT(sent, IsEmpty()) << "so early it is a copy";
         }
-        std::this_thread::sleep_for(std::chrono::milliseconds(600));
+        clock.now += 600ms;
         sent.clear();
         repeated = 0;
         node->receive(question);

@@ -254,6 +254,17 @@ TEST_F(NodeTest, LeavesAGatewayThatGoesOnAsking) {
     EXPECT_EQ(run(2min), 60s);
     EXPECT_TRUE(node->isOver());
     EXPECT_EQ(error, Error::ServerNotResponding);
+
+    // Nor does it help to begin with the link again and again.
+    connect();
+    auto time = run(0ms);
+    for (std::uint8_t id = 100; id < 110 && !node->isOver(); ++id) {
+        time += run(20s);
+        std::string frame(1, plainFrame);
+        pack({Proto::lcp, pack(Packet{configureRequest, id, ""})}, frame);
+        receive({frame});
+    }
+    EXPECT_EQ(time, 60s);
 }
 
 TEST_F(NodeTest, StartsAnewWithAGatewayThatDoes) {
