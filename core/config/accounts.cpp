@@ -18,6 +18,9 @@ constexpr std::uint32_t alwaysStored = _Account::RasVersion | _Account::AuthType
 constexpr std::uint32_t onlyVersion3 =
     _Account::ServerAddress | _Account::ServerPort | _Account::ConnectionType;
 
+// What comes between a check and the profile: a key, a certificate, and their folders.
+constexpr std::size_t roomForKey = 64 * 1024;
+
 constexpr Range port{1, 65535}, onOff{0, 1}, notNegative{0};
 
 struct AccountField {
@@ -248,9 +251,9 @@ int Config::AddAccount(const _Account& account) {
 }
 
 int Config::CheckAdd(const _Account& account) const {
-    XML xml = load();
+    XML xml = change();
     const int result = add(xml.root, account);
-    if (result == 0) xml.Check();
+    if (result == 0) xml.Check(roomForKey);
     return result;
 }
 
@@ -269,9 +272,9 @@ int Config::ModifyAccount(_Account& account, const std::string& newName, bool ke
 }
 
 int Config::CheckModify(_Account account, const std::string& newName) const {
-    XML xml = load();
+    XML xml = change();
     const int result = modify(xml.root, account, newName, false);
-    if (result == 0) xml.Check();
+    if (result == 0) xml.Check(roomForKey);
     return result;
 }
 

@@ -177,25 +177,30 @@ void XML::Load() {
     locked_ = false;
 }
 
-std::string XML::text() const {
+void XML::write(std::size_t spare, std::optional<mode_t> mode,
+                decltype(safefile::replaceFile)* replace) const {
     if (locked_) throw std::runtime_error("locked");
     if (damaged_) throw std::runtime_error("damaged");
     std::string text = root.Store();
+    text.append(spare, '\n');
     if (text.size() > longestText) {
         kvr::log::error("%s stays as it is: it has no room beyond 4 MB") % path_;
         throw std::runtime_error("too long");
     }
-    return text;
-}
-
-void XML::Store(std::optional<mode_t> mode) {
-    const std::string text = this->text();
     try {
-        safefile::replaceFile(path_, text, mode, safefile::treeOwner(path_));
+        replace(path_, text, mode, safefile::treeOwner(path_));
     } catch (const safefile::OpenError& error) {
         fail("open failed", error);
     } catch (const safefile::DataError& error) {
         fail("write failed", error);
     }
+}
+
+void XML::Store(std::optional<mode_t> mode) {
+    write(0, mode, safefile::replaceFile);
     locked_ = true;
+}
+
+void XML::Check(std::size_t spare) const {
+    write(spare, 0600, safefile::tryReplacingFile);
 }

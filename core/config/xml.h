@@ -17,6 +17,8 @@
 #include <utility>
 #include <vector>
 
+#include "core/users/safefile.h"
+
 struct XMLTag {
     std::string name;
     std::string value;  // the text; empty or of no account while there are children
@@ -55,8 +57,8 @@ public:
     void Lock();
     void Load();
     void Store(std::optional<mode_t> mode = {});  // the file's mode stays as it is unless given
-    /// Fails as Store would before it opens the file.
-    void Check() const { text(); }
+    /// Fails as Store would now, or after so many more bytes have gone to the same disk.
+    void Check(std::size_t spare) const;
     bool IsDamaged() const { return damaged_; }
 
 private:
@@ -75,7 +77,8 @@ private:
         int file_;
     };
 
-    std::string text() const;
+    void write(std::size_t spare, std::optional<mode_t> mode,
+               decltype(safefile::replaceFile)* replace) const;
 
     std::string path_;
     FileLock lock_;

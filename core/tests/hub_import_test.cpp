@@ -291,6 +291,36 @@ TEST_F(ImportTest, ARefusedProfileLeavesTheStoredOneItsKeyAndPassword) {
     }
 }
 
+TEST_F(ImportTest, AProfileThatCannotBeWrittenLeavesTheStoredOneItsKey) {
+    const std::string folder = "/home/ivan/.kvr", profiles = store().Path();
+    testbed::run("mount -t tmpfs -o size=1m tmpfs " + folder);
+    Personals("ivan", "");
+    _Account large("Large");  // some pages of the disk
+    large.connections.resize(200);
+    ASSERT_EQ(store().AddAccount(large), 0);
+    // Without a password to forget, nothing else writes the profiles first.
+    ASSERT_EQ(import("v4.json"), 0);
+    const std::string before = keyOfOffice();
+    EXPECT_EQ(before, "key 0 of 1, ");
+    const Bag second = bagOf({{Param::Name, "Second"}});
+
+    testbed::run("mount --bind " + profiles + " " + profiles);
+    testbed::run("mount -o remount,bind,ro " + profiles);
+    EXPECT_EQ(import("v4.json", second), kvr::result::profileNotImported);
+    EXPECT_EQ(keyOfOffice(), before);
+    testbed::run("umount " + profiles);
+
+    const std::string ballast = folder + "/ballast";
+    std::ofstream(ballast) << std::string(1 << 20, 'b');
+    while (import("v4.json", second) < 0) {
+        const auto size = std::filesystem::file_size(ballast);
+        ASSERT_EQ(keyOfOffice(), before) << size;
+        std::filesystem::resize_file(ballast, size - 4096);
+    }
+    EXPECT_EQ(keyOfOffice(), "key 1 of 2, ");
+    testbed::run("umount " + folder);
+}
+
 TEST_F(ImportTest, ARefusedChangeLeavesTheKeyWhereItIs) {
     hub.storeAnswers = true;
     ASSERT_EQ(import("v4.json"), 0);
@@ -304,7 +334,7 @@ TEST_F(ImportTest, ARefusedChangeLeavesTheKeyWhereItIs) {
 
     const auto moveKey = [&](int command, Bag bag) {
         bag.setParam(Param::AuthType, 0);
-        bag.setParam(Param::CertIndex, "0000");
+        if (!bag.isParamExists(Param::CertIndex)) bag.setParam(Param::CertIndex, "0000");
         bag.setParam(Param::KeyStorageType, key.storageType);
         bag.setParam(Param::KeyStoragePath, key.storagePath);
         bag.setParam(Param::KeyIndex, index);
@@ -313,7 +343,19 @@ TEST_F(ImportTest, ARefusedChangeLeavesTheKeyWhereItIs) {
         return hub.SendCommand(command, bag);
     };
     addProfile("Second");
+    const std::string stranger = testbed::Authority("Authority").issue("anna", 1);
+    std::unique_ptr<CertStorage>(CertStorage::Open("ivan", CertStorage::UserCerts))
+        ->Add(SecContainer(std::string_view(stranger)));
+    const std::string certificate = files + "/user.cer";
     const std::tuple<int, Bag, int> cases[] = {
+        // The first of two certificates would take the key.
+        {Command::AddProfile,
+         bagOf(
+             {{Param::Name, "Third"}, {Param::CertPath, certificate}, {Param::CertIndex, "0001"}}),
+         kvr::result::keyOfAnotherCertificate},
+        {Command::ModifyProfile,
+         bagOf({{Param::Name, "Second"}, {Param::CertPath, certificate}, {Param::CertIndex, "no"}}),
+         -4},
         {Command::AddProfile, bagOf({{Param::Name, "Office"}}), kvr::result::alreadyExists},
         {Command::AddProfile, bagOf({{Param::Name, "Third"}, {Param::Login, "<b>"}}),
          kvr::result::invalidParameters},

@@ -285,8 +285,10 @@ std::string readRegularFile(const std::string& path, std::optional<Owner> owner)
     return readAll(openAt(place, O_RDONLY | O_NONBLOCK, 0), path);
 }
 
-void replaceFile(const std::string& path, std::string_view text, std::optional<mode_t> mode,
-                 std::optional<Owner> owner) {
+namespace {
+
+void replace(const std::string& path, std::string_view text, std::optional<mode_t> mode,
+             std::optional<Owner> owner, int (*put)(int, const char*, int, const char*)) {
     const Place place = find(path, owner);
     std::optional<struct stat> old;
     // Whoever may not write the file may not replace it either.
@@ -300,7 +302,19 @@ void replaceFile(const std::string& path, std::string_view text, std::optional<m
     if (old && owner->uid == keep) owner->uid = old->st_uid;
     if (old && owner->gid == keep) owner->gid = old->st_gid;
     const mode_t rights = mode ? *mode : old ? old->st_mode & 07777 : 0644;
-    if (!writeWhole(place, text, rights, *owner, renameat)) throw DataError(lastError(), path);
+    if (!writeWhole(place, text, rights, *owner, put)) throw DataError(lastError(), path);
+}
+
+}  // namespace
+
+void replaceFile(const std::string& path, std::string_view text, std::optional<mode_t> mode,
+                 std::optional<Owner> owner) {
+    replace(path, text, mode, owner, renameat);
+}
+
+void tryReplacingFile(const std::string& path, std::string_view text, std::optional<mode_t> mode,
+                      std::optional<Owner> owner) {
+    replace(path, text, mode, owner, [](int, const char*, int, const char*) { return 0; });
 }
 
 bool createFile(const std::string& path, std::string_view text, mode_t mode,

@@ -46,6 +46,9 @@ KVR_API std::string readRegularFile(const std::string& path, std::optional<Owner
 /// 0644.
 KVR_API void replaceFile(const std::string& path, std::string_view text,
                          std::optional<mode_t> mode = {}, std::optional<Owner> owner = {});
+/// Fails as that would now, and leaves the file as it is.
+KVR_API void tryReplacingFile(const std::string& path, std::string_view text,
+                              std::optional<mode_t> mode = {}, std::optional<Owner> owner = {});
 
 /// Writes a new file, which appears whole. False: there is one already, and it stays.
 KVR_API bool createFile(const std::string& path, std::string_view text, mode_t mode,

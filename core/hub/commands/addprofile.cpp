@@ -61,11 +61,15 @@ int HUI::chooseCertificate(const ParameterBag& bag, std::string& chosen) {
     const std::string &path = bag.lastStrValue(Param::CertPath),
                       &index = bag.lastStrValue(Param::CertIndex);
     const KeyAccess key(bag, -1);
+    const bool hasKey = key.storageType != -1 && !key.containerName.empty();
     const auto add = [&](const std::string& file, const std::string& stored) {
         return CertProcessor(this, CertStorage::UserCerts)
             .Add(file, key.pin, key.storageType, key.containerIndex, key.storagePath,
                  key.containerName, key.password, stored);
     };
+    // Refused by the second certificate, the key would already be the first one's.
+    if (hasKey && !path.empty() && !index.empty())
+        if (const int result = key.check(this, std::stoi(index, nullptr, 16))) return result;
     if (!path.empty()) {
         const int added = add(path, "");
         if (added < 0) return added;
@@ -73,7 +77,7 @@ int HUI::chooseCertificate(const ParameterBag& bag, std::string& chosen) {
         if (index.empty()) return 0;
     }
     if (!index.empty()) chosen = index;
-    if (key.storageType == -1 || key.containerName.empty()) return 0;
+    if (!hasKey) return 0;
     return chosen.empty() ? kvr::result::certificateNotBound : std::min(add("", chosen), 0);
 }
 

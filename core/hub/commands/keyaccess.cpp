@@ -20,6 +20,17 @@ std::unique_ptr<KeyStorage> KeyAccess::open(Context* user) const {
     return std::unique_ptr<KeyStorage>(KeyStorage::Open(user, storagePath, pin, storageType));
 }
 
+int KeyAccess::check(Context* user, int certificate) const {
+    KvrSecContainer key;
+    if (const int result = CertProcessor(user, CertStorage::UserCerts)
+                               .getPrivateKey(key, storagePath, containerIndex, storageType, pin))
+        return result;
+    const std::unique_ptr<CertStorage> store(CertStorage::Open(user, CertStorage::UserCerts));
+    SecContainer stored;
+    if (store) store->getContainer(stored, certificate);
+    return CertProcessor::checkKey(key, password, stored);
+}
+
 int KeyAccess::bind(Context* user, kvr::CertChain& certificate) const {
     return CertProcessor(user, CertStorage::UserCerts)
         .SaveKeyInfo(certificate, -1, true, pin, storageType, containerIndex, storagePath,

@@ -18,6 +18,8 @@ struct KeyAccess : ProfileKeyParams {
 
     std::unique_ptr<KeyStorage> open(Context* user) const;  // null, and a line in the log
 
+    /// 0 when the password opens the key, and it belongs to this stored certificate of the user's.
+    int check(Context* user, int certificate) const;
     /// Stores the user's certificate with the place of its key. Answers the certificate's index;
     /// nothing is stored unless the password opens the key and the key is the certificate's.
     int bind(Context* user, kvr::CertChain& certificate) const;
