@@ -117,21 +117,28 @@ const PKCS11Token::Key* PKCS11Token::find(std::uint32_t index) const {
 }
 
 /// False when there may be more than could be read. What another program takes away meanwhile may
-/// have left its place to something that was not in the list yet, so all is read anew.
+/// have left its place to something that was not in the list yet, so all is read anew. What is
+/// still there then, and cannot be read, stays so.
 bool PKCS11Token::readAll() {
-    for (int tries = 0; tries < 5; ++tries)
-        if (readOnce()) return true;
+    std::vector<CK_OBJECT_HANDLE> before;
+    for (int tries = 0; tries < 5; ++tries) {
+        auto unreadable = readOnce();
+        if (unreadable.empty()) return true;
+        if (unreadable == before) break;
+        before = std::move(unreadable);
+    }
     return false;
 }
 
-bool PKCS11Token::readOnce() {
+/// Answers what could not be read. CK_INVALID_HANDLE stands for the rest of the list.
+std::vector<CK_OBJECT_HANDLE> PKCS11Token::readOnce() {
     keys_.clear();
-    if (serial_.empty()) return false;
+    if (serial_.empty()) return {CK_INVALID_HANDLE};
     auto wanted = mark();
     if (!succeeded("C_FindObjectsInit",
                    module_->C_FindObjectsInit(session_, wanted.data(), wanted.size())))
-        return false;
-    std::vector<CK_OBJECT_HANDLE> objects;
+        return {CK_INVALID_HANDLE};
+    std::vector<CK_OBJECT_HANDLE> objects, unreadable;
     std::array<CK_OBJECT_HANDLE, 64> some;
     CK_ULONG count = 0;
     bool complete;
@@ -140,6 +147,7 @@ bool PKCS11Token::readOnce() {
            count > 0)
         objects.insert(objects.end(), some.begin(), some.begin() + count);
     module_->C_FindObjectsFinal(session_);
+    if (!complete) unreadable.push_back(CK_INVALID_HANDLE);
 
     for (const CK_OBJECT_HANDLE object : objects) {
         const auto get = [&](CK_ATTRIBUTE& value) {
@@ -148,21 +156,21 @@ bool PKCS11Token::readOnce() {
         };
         CK_ATTRIBUTE value{CKA_VALUE, nullptr, 0};
         if (!get(value)) {
-            complete = false;
+            unreadable.push_back(object);
             continue;
         }
         if (value.ulValueLen < indexSize || value.ulValueLen > largest) continue;
         SecContainer bytes(value.ulValueLen);
         value.pValue = bytes.data();
         if (!get(value)) {
-            complete = false;
+            unreadable.push_back(object);
             continue;
         }
         std::uint32_t index = 0;
         for (std::size_t i = 0; i < indexSize; ++i) index |= bytes.data()[i] << 8 * i;
         keys_.push_back({object, index, {bytes.data() + indexSize, bytes.size() - indexSize}});
     }
-    return complete;
+    return unreadable;
 }
 
 std::vector<std::uint32_t> PKCS11Token::readKvrIndexes() {

@@ -55,7 +55,7 @@ private:
     std::optional<CK_OBJECT_HANDLE> findOnly(std::uint32_t index);
     std::uint32_t freeIndex() const;
     bool readAll();
-    bool readOnce();
+    std::vector<CK_OBJECT_HANDLE> readOnce();
     std::optional<CK_OBJECT_HANDLE> create(const SecContainer& container, std::uint32_t index);
     bool destroy(CK_OBJECT_HANDLE object);
 

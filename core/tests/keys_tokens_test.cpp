@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <fstream>
 #include <map>
 #include <memory>
 #include <set>
@@ -198,6 +199,23 @@ TEST_F(KeyTokens, AreReadOnceForAListing) {
     std::vector<KeyStorage::key_param> list;
     EXPECT_EQ(KeyStorage::keyContainerList(&context, serial, KeyStorage::ESMART, pin, list), 20);
     EXPECT_EQ(run(std::string("grep -c C_FindObjectsInit ") + calls), "1\n");
+}
+
+TEST_F(KeyTokens, GiveWhatCanBeRead) {
+    for (const char fill : {'a', 'b', 'c'}) open()->Add(key(905, fill));
+    // The newest object's value is encrypted, and its end tells whether it is whole. Before it
+    // stand its kind and its length.
+    std::string path = run("ls -t $(find /tmp/tokens -name '*.object' -size +900c) | head -1");
+    path.pop_back();
+    std::fstream object(path);
+    const std::string bytes(std::istreambuf_iterator<char>(object), {});
+    const std::string before("\x11\0\0\0\0\0\0\0\3\0\0\0\0\0\0\3\xa0", 17);
+    object.seekp(bytes.find(before) + before.size() + 0x3a0 - 16);
+    object << "another end" << std::flush;
+
+    fs::resize_file(calls, 0);
+    EXPECT_THAT(indexes(*open()), testing::UnorderedElementsAre(0, 1));
+    EXPECT_EQ(run(std::string("grep -c C_FindObjectsInit ") + calls), "2\n");
 }
 
 TEST_F(KeyTokens, HoldWhatOtherProgramsReadAndWrite) {
