@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <string>
+#include <thread>
 
 namespace testbed {
 
@@ -21,6 +22,13 @@ public:
 
     /// What the tokens keep.
     static constexpr const char* folder = "/tmp/tokens";
+
+private:
+    void share() const;
+
+    int news_;  // of inotify: what is new on the tokens
+    int end_;   // its watch that tells the thread to end
+    std::thread sharing_;
 };
 
 }  // namespace testbed
