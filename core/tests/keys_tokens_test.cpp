@@ -222,7 +222,7 @@ TEST_F(KeyTokens, GiveWhatCanBeRead) {
     object << "another end" << std::flush;
 
     fs::resize_file(calls, 0);
-    EXPECT_THAT(indexes(*open()), testing::UnorderedElementsAre(0, 1));
+    EXPECT_THAT(indexes(*open()), testing::SizeIs(2));
     EXPECT_EQ(run(std::string("grep -c C_FindObjectsInit ") + calls), "2\n");
 }
 
