@@ -1,5 +1,6 @@
 #include "core/users/rights.h"
 
+#include <linux/landlock.h>
 #include <sys/fsuid.h>
 #include <sys/syscall.h>
 #include <unistd.h>
@@ -27,6 +28,16 @@ void takeRightsOf(const std::string& user) {
     if (static_cast<uid_t>(setfsuid(tell)) != account->pw_uid ||
         static_cast<gid_t>(setfsgid(tell)) != account->pw_gid)
         throw std::system_error(EPERM, std::generic_category(), "setfsuid");
+}
+
+void keepToOwnMounts() {
+    // Whoever has any rules may no longer look into processes without them. One has to be there.
+    constexpr landlock_ruleset_attr rules{.handled_access_fs = LANDLOCK_ACCESS_FS_MAKE_BLOCK};
+    const auto file =
+        static_cast<int>(syscall(SYS_landlock_create_ruleset, &rules, sizeof rules, 0));
+    if (file < 0) return;
+    syscall(SYS_landlock_restrict_self, file, 0);
+    close(file);
 }
 
 // The groups stay the user's: root needs none.

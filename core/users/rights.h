@@ -31,6 +31,12 @@ auto asUser(const std::string& user, const Work& work) {
     return std::async(std::launch::async, run).get();
 }
 
+/// From now on, neither this thread nor those that it starts follow links in /proc to what other
+/// processes see. Any user can mount file systems there that never answer whoever looks for a name
+/// in them, so a service's threads that take paths from users begin with this. They can't mount
+/// anything either, nor move files between folders. Needs root; does nothing before Linux 5.13.
+KVR_API void keepToOwnMounts();
+
 /// In the middle of such work, the process's own rights for what is not the user's, as long as this
 /// lives: the log, for instance.
 class KVR_API OwnRights {

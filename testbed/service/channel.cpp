@@ -1,6 +1,7 @@
 #include "testbed/service/channel.h"
 
 #include "core/log/log.h"
+#include "core/users/rights.h"
 
 namespace service {
 namespace {
@@ -23,6 +24,7 @@ Channel::~Channel() {
 }
 
 void Channel::run() {
+    kvr::keepToOwnMounts();
     Container datagram;
     std::string from;
     uid_t user;

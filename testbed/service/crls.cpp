@@ -13,6 +13,7 @@
 #include "core/messages/codes.h"
 #include "core/settings/generalsettings.h"
 #include "core/users/personals.h"
+#include "core/users/rights.h"
 #include "testbed/service/access.h"
 
 namespace service {
@@ -93,6 +94,7 @@ void Crls::update(const std::shared_ptr<Client>& client) {
 }
 
 void Crls::keepUpToDate(const std::stop_token& stop) {
+    kvr::keepToOwnMounts();
     auto latest = steady_clock::now();
     std::unique_lock lock(mutex_);
     while (!stop.stop_requested()) {

@@ -144,6 +144,22 @@ TEST_F(NeighboursTest, HoldNobodyUp) {
     }
 }
 
+/// They could have mounted what never answers there.
+TEST_F(NeighboursTest, LeadNowhereThroughTheirProcesses) {
+    const Eve intruder([] {
+        const UnixSocket hidden("/proc/" + std::to_string(getpid()) + "/root/tmp/eve");
+        const std::string request = bytes(Ask::Locale) + bytes(0);
+        Container data;
+        data.Init(reinterpret_cast<const unsigned char*>(request.data()), 8);
+        hidden.sendTo(data, "/tmp/kvrcmdm.soc");
+        const Front open;
+        open.send(Ask::Locale);
+        open.answers();
+        if (hidden.waitForData(0, 100'000) != 0) throw std::runtime_error("the service looked");
+    });
+    EXPECT_EQ(intruder.wait(), 0);
+}
+
 TEST_F(NeighboursTest, SpeakForNobodyElse) {
     const Front victim("/tmp/kvrcmdm.soc", "/tmp/victim");
     victim.put(bytes(Ask::Locale) + bytes(5));
