@@ -1,6 +1,7 @@
 // The distribution points.
 #include <algorithm>
 #include <boost/algorithm/string/case_conv.hpp>
+#include <boost/algorithm/string/join.hpp>
 #include <fstream>
 #include <memory>
 #include <optional>
@@ -15,8 +16,7 @@
 
 namespace {
 
-constexpr const char* path = "/etc/kvr/cdps.conf";                   // one URL on each line
-constexpr std::size_t mostPoints = 500'000, longestText = 16 << 20;  // everybody has to read it
+constexpr const char* path = "/etc/kvr/cdps.conf";  // one URL on each line
 
 using Points = std::vector<std::string>;
 
@@ -27,6 +27,14 @@ Points load() {
 
 bool save(const Points& points) {
     return CrlManager::saveUserCdps({points.begin(), points.end()});
+}
+
+/// Everybody has to read the list. What is given as one address may be several lines of it.
+bool hasRoomFor(const Points& points) {
+    constexpr std::size_t longestText = 16 << 20;
+    constexpr int mostLines = 500'000;
+    const std::string text = boost::join(points, "\n");
+    return text.size() < longestText && std::ranges::count(text, '\n') < mostLines;
 }
 
 /// Finds points by their address, or by their position, which counts from 1.
@@ -87,7 +95,7 @@ bool modify(const std::map<Key, std::string>& changes) {
         if (!place) return false;
         points[*place] = url;
     }
-    return save(points);
+    return hasRoomFor(points) && save(points);
 }
 
 }  // namespace
@@ -118,7 +126,6 @@ CrlManager::Urls CrlManager::loadAllCdps(const std::list<std::string>& users) {
 bool CrlManager::saveUserCdps(const Urls& urls) {
     std::string text;
     for (const std::string& url : urls) text += url + '\n';
-    if (urls.size() > mostPoints || text.size() > longestText) return false;
     try {
         safefile::replaceFile(path, text);
         return true;
@@ -132,7 +139,7 @@ bool CrlManager::appendUserCdps(const Urls& urls) const {
     std::set<std::string> known(points.begin(), points.end());
     for (const std::string& url : urls)
         if (known.insert(url).second) points.push_back(url);
-    return save(points);
+    return hasRoomFor(points) && save(points);
 }
 
 bool CrlManager::removeUserCdps(const Urls& urls, const std::list<int>& positions) const {

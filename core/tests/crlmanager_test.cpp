@@ -118,7 +118,12 @@ TEST_F(CrlManagerTest, IsNotFilledWithPoints) {
     EXPECT_TRUE(manager.appendUserCdps(points));
     EXPECT_TRUE(manager.appendUserCdps(points));
     EXPECT_FALSE(manager.appendUserCdps({std::string(16 << 20, 'x')}));
-    EXPECT_TRUE(manager.removeUserCdps(points, {}));
+    std::string lines;
+    for (int i = 0; i < 200'000; ++i) lines += std::to_string(i) + '\n';
+    EXPECT_FALSE(manager.appendUserCdps({lines}));
+    write("/etc/kvr/cdps.conf", read("/etc/kvr/cdps.conf") + lines);
+    EXPECT_TRUE(manager.removeUserCdps({"1"}, {})) << "too long a list can become shorter";
+    EXPECT_TRUE(manager.removeUserCdps(CrlManager::loadUserCdps(), {}));
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
     EXPECT_THAT(CrlManager::loadUserCdps(), IsEmpty());
 
