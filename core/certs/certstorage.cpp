@@ -91,7 +91,8 @@ constexpr char unfinished[] = ".new.";  // begins the names of entries that nobo
 /// "meta".
 class CertStorageFS final : public CertStorage {
 public:
-    explicit CertStorageFS(std::string folder) : folder_(std::move(folder)) {}
+    CertStorageFS(std::string folder, std::size_t largest)
+        : folder_(std::move(folder)), largest_(largest) {}
 
     int Add(const SecContainer& object) override;
     int Add(const Cert& certificate) override { return Add(SecContainer(certificate.der())); }
@@ -116,6 +117,7 @@ private:
     int place(const std::string& prepared);
 
     std::string folder_;
+    std::size_t largest_;  // entry; longer ones are neither stored nor read
 };
 
 bool CertStorageFS::hasFolder() const {
@@ -136,7 +138,7 @@ bool CertStorageFS::hasEntry(int index) const {
 }
 
 int CertStorageFS::Add(const SecContainer& object) {
-    if (!hasFolder()) return kvr::result::unknownError;
+    if (!hasFolder() || object.size() > largest_) return kvr::result::unknownError;
     removeRemains();
     // Others see the entry once it is whole.
     const std::string prepared = folder_ + "/" + safefile::unfinishedName(unfinished);
@@ -172,7 +174,7 @@ int CertStorageFS::place(const std::string& prepared) {
 
 int CertStorageFS::Replace(int index, const SecContainer& object) {
     std::string path;
-    if (getCertFilePath(index, path) != 0) return -2;
+    if (getCertFilePath(index, path) != 0 || object.size() > largest_) return -2;
     return write(path, object) ? index : kvr::result::unknownError;
 }
 
@@ -200,7 +202,7 @@ int CertStorageFS::List(std::list<int>& out) {
 int CertStorageFS::getContainer(SecContainer& out, int index) {
     if (!hasEntry(index)) return -1;
     auto object = read(entry(index) + "/cert");
-    if (!object) return -1;
+    if (!object || object->size() > largest_) return -1;
     out = std::move(*object);
     return 0;
 }
@@ -255,6 +257,9 @@ int CertStorageFS::getCertIndex(const SecContainer& object) {
     return -2;
 }
 
+// Users may store anything, and to understand a certificate takes ten times its room.
+constexpr std::size_t largestOfUsers = 1 << 20;
+
 /// Where a user's certificates are, relative to the home directory, and the machine's.
 constexpr struct {
     const char* path;
@@ -275,7 +280,7 @@ CertStorage* CertStorage::Open(const std::string& user, CertType type) {
     const auto [path, isUsers] = folders[type];
     const std::string home = isUsers ? Personals::HomeDir(user) : "";
     if (isUsers && home.empty()) return nullptr;
-    return new CertStorageFS(home + path);
+    return new CertStorageFS(home + path, isUsers ? largestOfUsers : safefile::longestFile);
 }
 
 void CertStorage::Close(CertStorage* store) {

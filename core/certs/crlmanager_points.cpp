@@ -66,10 +66,8 @@ private:
     std::map<std::string, std::size_t> byUrl_;
 };
 
-// Users may store anything, and reading a certificate takes many times its room.
-constexpr std::size_t largestEntry = 1 << 20, largestStore = 16 << 20;
-
-/// Of all certificates in a store, which may be null.
+/// Of all certificates in a store, which may be null. Users may store anything: beyond 16 MB, the
+/// rest doesn't count.
 std::set<std::string> pointsIn(CertStorage* opened) {
     const std::unique_ptr<CertStorage> store(opened);
     std::list<int> indexes;
@@ -78,8 +76,7 @@ std::set<std::string> pointsIn(CertStorage* opened) {
     std::size_t size = 0;
     for (const int index : indexes) {
         SecContainer object;
-        if (store->getContainer(object, index) == 0 && object.size() <= largestEntry &&
-            (size += object.size()) <= largestStore)
+        if (store->getContainer(object, index) == 0 && (size += object.size()) <= 16 << 20)
             urls.merge(CertificateViewer(object.data(), static_cast<unsigned>(object.size()))
                            .getCrlDistributionPoints());
     }

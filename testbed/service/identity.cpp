@@ -11,8 +11,6 @@
 namespace service {
 namespace {
 
-constexpr std::size_t largestCertificate = 1 << 20;  // reading one takes many times its room
-
 /// A container of a storage in its two parts: the key part and the name.
 struct Parts {
     Parts(KeyStorage& storage, int index) {
@@ -36,8 +34,7 @@ Identity::Identity(const Plan& plan) : pin_(plan.profile.userConfig.pin) {
     kvr::asUser(plan.user, [&] {
         const std::unique_ptr<CertStorage> store(
             CertStorage::Open(&context_, CertStorage::UserCerts));
-        if (text.empty() || !store || store->getContainer(certificate_, index) < 0 ||
-            certificate_.size() > largestCertificate)
+        if (text.empty() || !store || store->getContainer(certificate_, index) < 0)
             throw Failure(kvr::result::userCertificateNotLoaded);
         if (store->GetMeta(metadata, index) < 0) throw Failure(kvr::result::keyNotLoaded);
     });
