@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <stdexcept>
 #include <string_view>
 
@@ -46,7 +47,7 @@ std::string refusal(const http::Response& response) {
 
 /// An authority with a new key has a new entry. The old one goes when it is out of date: until then
 /// it speaks for certificates that the new list may not know.
-void deleteSuperseded(CertStorage& lists, int current, const CrlViewer& list,
+void deleteSuperseded(CertStorage& lists, int current, const std::map<int, std::string>& issuer,
                       const CertMetadata::Record& point) {
     std::list<int> indexes;
     lists.List(indexes);
@@ -58,7 +59,7 @@ void deleteSuperseded(CertStorage& lists, int current, const CrlViewer& list,
             lists.getContainer(bytes, index) != 0)
             continue;
         const CrlViewer old(bytes.data(), static_cast<unsigned>(bytes.size()));
-        if (!old.isUpToDate() && old.getIssuerFields() == list.getIssuerFields()) lists.Del(index);
+        if (!old.isUpToDate() && old.getIssuerFields() == issuer) lists.Del(index);
     }
 }
 
@@ -80,17 +81,22 @@ bool CrlManager::importUserCrl(const std::string& path, const std::string& user)
     } catch (const std::exception&) {
         return refuse(messages::crl_import_unreadable);
     }
-    const CrlViewer viewer = view(crl);
-    if (!viewer.isValid()) return refuse(messages::crl_import_invalid);
+    // Only its issuer is kept: long lists take much room, and storing them reads them again.
+    std::optional<CrlViewer> viewer = view(crl);
+    if (!viewer->isValid()) return refuse(messages::crl_import_invalid);
+    const std::string issuer = viewer->getLaconicIssuer();
+    viewer.reset();
     if (store(crl) < 0) return refuse(messages::crl_import_not_saved);
-    kvr::log::info(messages::crl_imported()) % user % viewer.getLaconicIssuer() % path;
+    kvr::log::info(messages::crl_imported()) % user % issuer % path;
     return true;
 }
 
 void CrlManager::saveCrl(const std::string& url, const std::string& crl) {
-    const CrlViewer viewer = view(crl);
-    if (!viewer.isValid()) throw std::runtime_error(messages::crl_invalid());
-    if (!viewer.isUpToDate()) throw std::runtime_error(messages::crl_out_of_date());
+    std::optional<CrlViewer> viewer = view(crl);
+    if (!viewer->isValid()) throw std::runtime_error(messages::crl_invalid());
+    if (!viewer->isUpToDate()) throw std::runtime_error(messages::crl_out_of_date());
+    const auto issuer = viewer->getIssuerFields();
+    viewer.reset();  // as above
     const std::unique_ptr<CertStorage> lists(CertStorage::Open("", CertStorage::Crls));
     if (!lists) throw std::runtime_error(messages::crl_store_failed());
     const int index = store(crl);
@@ -105,7 +111,7 @@ void CrlManager::saveCrl(const std::string& url, const std::string& crl) {
     metadata.addRecordUniquely(point);
     if (lists->SetMeta(metadata, index) != 0)
         throw std::runtime_error(messages::crl_metadata_failed());
-    deleteSuperseded(*lists, index, viewer, point);
+    deleteSuperseded(*lists, index, issuer, point);
 }
 
 std::list<std::string> CrlManager::updateCrls(const Urls& urls, std::mutex& changes,

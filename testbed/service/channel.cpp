@@ -1,5 +1,7 @@
 #include "testbed/service/channel.h"
 
+#include <malloc.h>
+
 #include "core/log/log.h"
 #include "core/users/rights.h"
 
@@ -98,6 +100,7 @@ void Channel::take(Sender& sender, Container& datagram) {
     sender.content.mask();
     handler_(sender.client, sender.type, Reader(content));
     sender.content.Init(0);
+    malloc_trim(0);  // users can make it read much
 }
 
 }  // namespace service

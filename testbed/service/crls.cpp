@@ -1,5 +1,7 @@
 #include "testbed/service/crls.h"
 
+#include <malloc.h>
+
 #include <algorithm>
 #include <boost/algorithm/string/join.hpp>
 #include <chrono>
@@ -109,6 +111,7 @@ void Crls::keepUpToDate(const std::stop_token& stop) {
         Waiting clients = std::exchange(waiting_, {});
         lock.unlock();
         updateFor(std::move(clients));
+        malloc_trim(0);
         lock.lock();
         latest = steady_clock::now();
     }
