@@ -4,6 +4,7 @@
 
 #include "core/log/log.h"
 #include "core/users/rights.h"
+#include "platform/account.h"
 
 namespace service {
 namespace {
@@ -30,13 +31,19 @@ void Channel::run() {
     Container datagram;
     std::string from;
     uid_t user;
+    // Everybody's requests wait in one line. The time that a user's take he pays back fourfold, and
+    // with a debt of half a minute he is not heard: others get their turn.
+    std::map<uid_t, steady_clock::time_point> paid;
     while (running_) {
         if (socket_.receiveDatagram(datagram, from, &user) <= 0 || from.empty()) continue;
+        const auto start = steady_clock::now();
+        if (user != 0 && paid[user] > start + 30s) continue;
         try {
             take(senderAt({from, user}), datagram);
         } catch (const std::exception& error) {
             kvr::log::error("Message to %s: %s") % socket_.path() % error.what();
         }
+        paid[user] = std::max(paid[user], start) + 4 * (steady_clock::now() - start);
     }
 }
 
@@ -49,12 +56,14 @@ void Channel::makeRoomFor(const Address& address) {
         const Sender& sender = entry.second;
         return sender.client->gone() || (isIdle(sender) && now - sender.latest > 60s);
     });
-    const uid_t user = address.second;
-    if (user == 0 || senders_.contains(address)) return;
+    if (address.second == 0 || senders_.contains(address)) return;
+    // Some users have thousands of numbers for their containers. All without an account are one.
+    const auto whose = [](uid_t user) { return platform::Account(user) ? user : -1; };
+    const uid_t user = whose(address.second);
     std::size_t count = 0;
     auto oldest = senders_.end();
     for (auto entry = senders_.begin(); entry != senders_.end(); ++entry) {
-        if (entry->first.second != user) continue;
+        if (whose(entry->first.second) != user) continue;
         ++count;
         if (isIdle(entry->second) &&
             (oldest == senders_.end() || entry->second.latest < oldest->second.latest))
