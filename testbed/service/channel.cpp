@@ -1,6 +1,7 @@
 #include "testbed/service/channel.h"
 
 #include <malloc.h>
+#include <time.h>
 
 #include "core/log/log.h"
 #include "core/users/rights.h"
@@ -14,6 +15,13 @@ using std::chrono::steady_clock;
 
 constexpr std::uint32_t headerSize = 8, longestMessage = 4 << 20;
 constexpr std::size_t mostSenders = 16;  // of one user, save root
+
+/// How long this thread has been at work. Waiting, perhaps for somebody else's, is none.
+std::chrono::nanoseconds worked() {
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
+}
 
 }  // namespace
 
@@ -31,19 +39,20 @@ void Channel::run() {
     Container datagram;
     std::string from;
     uid_t user;
-    // Everybody's requests wait in one line. The time that a user's take he pays back fourfold, and
-    // with a debt of half a minute he is not heard: others get their turn.
+    // Everybody's requests wait in one line. The work that a user's make he pays back fourfold, and
+    // with a debt of 20 s he is not heard: others get their turn.
     std::map<uid_t, steady_clock::time_point> paid;
     while (running_) {
         if (socket_.receiveDatagram(datagram, from, &user) <= 0 || from.empty()) continue;
-        const auto start = steady_clock::now();
-        if (user != 0 && paid[user] > start + 30s) continue;
+        const auto now = steady_clock::now();
+        if (user != 0 && paid[user] > now + 20s) continue;
+        const auto before = worked();
         try {
             take(senderAt({from, user}), datagram);
         } catch (const std::exception& error) {
             kvr::log::error("Message to %s: %s") % socket_.path() % error.what();
         }
-        paid[user] = std::max(paid[user], start) + 4 * (steady_clock::now() - start);
+        paid[user] = std::max(paid[user], now) + 4 * (worked() - before);
     }
 }
 
