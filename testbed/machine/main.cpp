@@ -81,6 +81,7 @@ int main(int argc, char** argv) try {
     std::optional<testbed::Card> card;
     if (pluggedIn) {
         tokens.emplace().add("1234");
+        tokens->share();
         card.emplace();
     }
     const testbed::Office office(service);

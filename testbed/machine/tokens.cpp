@@ -2,9 +2,10 @@
 
 #include <sys/inotify.h>
 #include <sys/mount.h>
-#include <sys/stat.h>
+#include <sys/prctl.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <fstream>
 
 #include "testbed/certificates/openssl.h"
@@ -30,34 +31,11 @@ Tokens::Tokens() {
     fs::permissions("/etc/softhsm", fs::perms(0755));
     fs::permissions(settings, fs::perms(0644));
     fs::permissions(folder, fs::perms(01777));
-    news_ = checked(inotify_init1(IN_CLOEXEC), "inotify");
-    end_ = checked(inotify_add_watch(news_, folder, IN_DELETE_SELF), folder);
-    sharing_ = std::thread([this] { share(); });
 }
 
 Tokens::~Tokens() {
-    inotify_rm_watch(news_, end_);
-    sharing_.join();
-    close(news_);
     umount2(modules, MNT_DETACH);
     fs::remove_all(folder);
-}
-
-/// Opens new files to everybody. The software behind the tokens makes them for their maker alone,
-/// and the service, which is root, makes some.
-void Tokens::share() const {
-    alignas(inotify_event) char events[4096];
-    for (;;) {
-        const ssize_t size = ::read(news_, events, sizeof events);
-        for (ssize_t at = 0; at < size;) {
-            const auto& event = reinterpret_cast<const inotify_event&>(events[at]);
-            if (event.wd == end_) return;
-            if (event.mask & IN_CREATE)
-                for (const auto& token : fs::directory_iterator(folder))
-                    chmod((token.path() / event.name).c_str(), 0666);
-            at += sizeof event + event.len;
-        }
-    }
 }
 
 std::string Tokens::add(const std::string& pin) const {
@@ -68,13 +46,27 @@ std::string Tokens::add(const std::string& pin) const {
     for (const auto& token : fs::directory_iterator(folder)) {
         fs::remove(token.path() / "generation");
         fs::create_directory(token.path() / "generation");
-        inotify_add_watch(news_, token.path().c_str(), IN_CREATE);
     }
     run(std::string("chmod -R a+rwX ") + folder);  // whoever plugs it in may use it
     const std::string slot = made.substr(made.rfind(' ') + 1, made.size() - made.rfind(' ') - 2);
     const std::string serial = run("softhsm2-util --show-slots | sed -n '/^Slot " + slot +
                                    "$/,/Serial/s/.*Serial number: *//p'");
     return serial.substr(0, serial.size() - 1);
+}
+
+void Tokens::share() const {
+    if (checked(fork(), "fork") != 0) return;
+    prctl(PR_SET_PDEATHSIG, SIGKILL);
+    const int news = inotify_init1(IN_CLOEXEC);
+    for (const auto& token : fs::directory_iterator(folder))
+        inotify_add_watch(news, token.path().c_str(), IN_CREATE);
+    char events[4096];
+    std::error_code ignored;  // a file may be gone again
+    while (::read(news, events, sizeof events) > 0)
+        for (const auto& token : fs::directory_iterator(folder, ignored))
+            for (const auto& file : fs::directory_iterator(token, ignored))
+                fs::permissions(file, fs::perms(0666), fs::perm_options::add, ignored);
+    _exit(0);
 }
 
 }  // namespace testbed

@@ -4,7 +4,6 @@
 
 #include <filesystem>
 #include <string>
-#include <thread>
 
 namespace testbed {
 
@@ -19,16 +18,12 @@ public:
 
     /// Plugs in a new one. Answers its serial number.
     std::string add(const std::string& pin) const;
+    /// From now on, everybody may use what anybody puts on them, such as a service that is root.
+    /// The software behind the tokens keeps it for its maker alone.
+    void share() const;
 
     /// What the tokens keep.
     static constexpr const char* folder = "/tmp/tokens";
-
-private:
-    void share() const;
-
-    int news_;  // of inotify: what is new on the tokens
-    int end_;   // its watch that tells the thread to end
-    std::thread sharing_;
 };
 
 }  // namespace testbed
