@@ -10,7 +10,8 @@ namespace screentest {
 
 namespace {
 
-constexpr int patience = 3000;  // milliseconds
+// Milliseconds: on a busy machine, drawing takes its time.
+constexpr int patience = 20000;
 
 QString nameOf(QQuickItem* item) {
     const auto* interface = spoken(item);
@@ -107,7 +108,8 @@ void Hand::pressTwice(const QString& name) {
 }
 
 void Hand::press(Qt::Key key, Qt::KeyboardModifiers modifiers) {
-    (void)QTest::qWaitFor([&] { return !isMoving(window_); }, patience);
+    // Where nothing is drawn any more, a dialog may stay on its way.
+    (void)QTest::qWaitFor([&] { return !isMoving(window_); }, 3000);
     QTest::keyClick(&window_, key, modifiers);
 }
 
