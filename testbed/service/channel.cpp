@@ -1,7 +1,6 @@
 #include "testbed/service/channel.h"
 
 #include <malloc.h>
-#include <time.h>
 
 #include "core/log/log.h"
 #include "core/users/rights.h"
@@ -16,11 +15,9 @@ using std::chrono::steady_clock;
 constexpr std::uint32_t headerSize = 8, longestMessage = 4 << 20;
 constexpr std::size_t mostSenders = 16;  // of one user, save root
 
-/// How long this thread has been at work. Waiting, perhaps for somebody else's, is none.
-std::chrono::nanoseconds worked() {
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
+/// Some users have thousands of numbers for their containers. All without an account are one.
+uid_t whose(uid_t user) {
+    return platform::Account(user) ? user : -1;
 }
 
 }  // namespace
@@ -39,20 +36,21 @@ void Channel::run() {
     Container datagram;
     std::string from;
     uid_t user;
-    // Everybody's requests wait in one line. The work that a user's make he pays back fourfold, and
-    // with a debt of 20 s he is not heard: others get their turn.
-    std::map<uid_t, steady_clock::time_point> paid;
+    // Everybody's requests wait in one line. The time that a user's take he pays back fourfold, and
+    // with a debt of half a minute he is not heard: others get their turn.
+    std::map<uid_t, steady_clock::time_point> debts;  // when they are paid
     while (running_) {
         if (socket_.receiveDatagram(datagram, from, &user) <= 0 || from.empty()) continue;
         const auto now = steady_clock::now();
-        if (user != 0 && paid[user] > now + 20s) continue;
-        const auto before = worked();
+        auto& paid = debts[whose(user)];
+        if (user != 0 && paid > now + 30s) continue;
+        waitedForOthers = {};
         try {
             take(senderAt({from, user}), datagram);
         } catch (const std::exception& error) {
             kvr::log::error("Message to %s: %s") % socket_.path() % error.what();
         }
-        paid[user] = std::max(paid[user], now) + 4 * (worked() - before);
+        paid = std::max(paid, now) + 4 * (steady_clock::now() - now - waitedForOthers);
     }
 }
 
@@ -66,8 +64,6 @@ void Channel::makeRoomFor(const Address& address) {
         return sender.client->gone() || (isIdle(sender) && now - sender.latest > 60s);
     });
     if (address.second == 0 || senders_.contains(address)) return;
-    // Some users have thousands of numbers for their containers. All without an account are one.
-    const auto whose = [](uid_t user) { return platform::Account(user) ? user : -1; };
     const uid_t user = whose(address.second);
     std::size_t count = 0;
     auto oldest = senders_.end();

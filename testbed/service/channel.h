@@ -19,6 +19,9 @@
 
 namespace service {
 
+/// By the handler of this thread's message: that time is not the sender's fault.
+inline thread_local std::chrono::nanoseconds waitedForOthers{};
+
 class Channel {
 public:
     /// Called for one message at a time. What it throws is logged.

@@ -1,6 +1,7 @@
 #include "testbed/service/configuration.h"
 
 #include <algorithm>
+#include <chrono>
 
 #include "common/base64.h"
 #include "common/json.h"
@@ -13,6 +14,7 @@
 #include "core/settings/proxysettings.h"
 #include "core/users/safefile.h"
 #include "testbed/service/access.h"
+#include "testbed/service/channel.h"
 
 namespace service {
 namespace {
@@ -59,8 +61,10 @@ void Configuration::handle(const std::shared_ptr<Client>& client, std::uint32_t 
         std::string user = wish.at("user");
         if (user.empty()) user = nameOf(*client);  // as front ends do in some requests
         if (!mayActFor(*client, user)) return request.finish(kvr::result::accessDenied);
-        // Indexes of new entries are no news.
+        const auto start = std::chrono::steady_clock::now();
         const std::lock_guard turn(crls_.changes());
+        waitedForOthers = std::chrono::steady_clock::now() - start;
+        // Indexes of new entries are no news.
         request.finish(std::min(change(*client, what, user, wish.at("data")), 0));
     } catch (const json::exception&) {  // which may quote a password
         return request.finish(kvr::result::invalidParameters);

@@ -10,6 +10,7 @@
 #include "core/certs/certstorage.h"
 #include "core/certs/crlmanager.h"
 #include "core/messages/codes.h"
+#include "core/settings/usersettings.h"
 #include "core/tests/webserver.h"
 #include "core/users/personals.h"
 #include "testbed/certificates/authority.h"
@@ -142,6 +143,28 @@ TEST_F(NeighboursTest, HoldNobodyUp) {
         EXPECT_LT(steady_clock::now() - start, 2s);
         EXPECT_LT(threads() - before, 60);
     }
+}
+
+/// Small requests can take long, as when the service has to read a long file of theirs.
+TEST_F(NeighboursTest, PayBackTheTimeThatTheyTake) {
+    const std::string file = UserSettings("eve").getPath();
+    std::filesystem::create_directories(std::filesystem::path(file).parent_path());
+    std::string numbers = "[0";
+    while (numbers.size() < 8'000'000) numbers += ",0";
+    std::ofstream(file) << numbers + "]";
+    const Eve intruder([] {
+        std::list<std::jthread> all;
+        for (int i = 0; i < 100; ++i)
+            all.emplace_back([] {
+                for (const Front front("/tmp/kvrtlscmdm.soc");;) front.send(Tls::ListResources);
+            });
+    });
+    std::this_thread::sleep_for(12s);
+    const auto start = steady_clock::now();
+    const Front front("/tmp/kvrtlscmdm.soc");
+    front.send(Tls::CountConnections);
+    EXPECT_EQ(front.hear().first, Tell::ConnectionCount);
+    EXPECT_LT(steady_clock::now() - start, 5s);
 }
 
 /// They could have mounted what never answers there.
