@@ -50,7 +50,7 @@ bool foreign(const std::optional<Owner>& owner) {
 }
 
 /// Whose rights to files this thread has, which core/users/rights.h changes.
-uid_t ownRights() {
+uid_t actingUser() {
     return static_cast<uid_t>(setfsuid(keep));
 }
 
@@ -91,7 +91,7 @@ bool isTrap(const std::string& path, const struct stat& link) {
     constexpr mode_t shared = S_ISVTX | S_IWOTH;
     struct stat folder;
     return stat(parentOf(path).c_str(), &folder) == 0 && (folder.st_mode & shared) == shared &&
-           link.st_uid != ownRights() && link.st_uid != folder.st_uid;
+           link.st_uid != actingUser() && link.st_uid != folder.st_uid;
 }
 
 /// The same place without links, or the path itself when there is none.
@@ -107,7 +107,7 @@ Place find(const std::string& wanted, const std::optional<Owner>& owner,
            LastLink last = LastLink::Followed) {
     std::string path = wanted;
     while (path.size() > 1 && path.ends_with('/')) path.pop_back();
-    const bool guarded = foreign(owner), asOwner = guarded && ownRights() == owner->uid;
+    const bool guarded = foreign(owner), asOwner = guarded && actingUser() == owner->uid;
     // With the owner's rights, his links lead nowhere that he couldn't go. They are resolved by
     // name, since the kernel would also follow links in /proc to whatever this process has open.
     // Those that he makes afterwards are refused.
