@@ -37,7 +37,8 @@ void Channel::run() {
     std::string from;
     uid_t user;
     // Everybody's requests wait in one line. The time that a user's take he pays back fourfold, and
-    // with a debt of half a minute he is not heard: others get their turn.
+    // with a debt of half a minute he is not heard: others get their turn. It never exceeds a
+    // minute: perhaps only his home was slow.
     std::map<uid_t, steady_clock::time_point> debts;  // when they are paid
     while (running_) {
         if (socket_.receiveDatagram(datagram, from, &user) <= 0 || from.empty()) continue;
@@ -50,7 +51,8 @@ void Channel::run() {
         } catch (const std::exception& error) {
             kvr::log::error("Message to %s: %s") % socket_.path() % error.what();
         }
-        paid = std::max(paid, now) + 4 * (steady_clock::now() - now - waitedForOthers);
+        const auto end = steady_clock::now();
+        paid = std::min(std::max(paid, now) + 4 * (end - now - waitedForOthers), end + 60s);
     }
 }
 
