@@ -108,8 +108,7 @@ void Hand::pressTwice(const QString& name) {
 }
 
 void Hand::press(Qt::Key key, Qt::KeyboardModifiers modifiers) {
-    // Where nothing is drawn any more, a dialog may stay on its way.
-    (void)QTest::qWaitFor([&] { return !isMoving(window_); }, 3000);
+    (void)QTest::qWaitFor([&] { return !isMoving(window_); }, patience);
     QTest::keyClick(&window_, key, modifiers);
 }
 
