@@ -192,6 +192,30 @@ TEST_F(Window, AKeyIsBoundToTheCertificateItWasChosenFor) {
     EXPECT_THAT(screens.executor.takeCalls(), Not(HasSubstr("onKeyBindingAnswerGiven")));
 }
 
+TEST_F(Window, KeysOfAStorageThatIsNotWantedAnyMoreAreNotListed) {
+    settle(screens);
+    const auto ask = [&](const char* name) {
+        screens.executor.ask("foundUnboundUserCertificate", {name});
+        settle(screens);
+    };
+    ask("First");
+    screens.executor.meanwhile["setTestConnection"] = [&] {
+        screens.executor.answer();
+        ask("Second");
+    };
+    screens.run(R"(Object.defineProperty(storagesModel.storages[1], "keys", { get: function() {
+        Executor.setTestConnection()  // a disk takes its time
+        return ["petrov"]
+    } }))");
+    screentest::Hand hand(screens.window());
+    hand.choose("Storage", "KINGSTON");
+    settle(screens);
+    EXPECT_TRUE(hand.reads("Select key storage"));
+    hand.press("Key container");
+    for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Return}) hand.press(key);
+    EXPECT_FALSE(hand.canUse("Import"));
+}
+
 TEST_F(Window, AConfirmedActionCanAskBeforeItEnds) {
     settle(screens);
     std::string answer;

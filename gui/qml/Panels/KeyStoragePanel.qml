@@ -43,9 +43,8 @@ TWPanel {
     function tellFailure() { mainWindow.tell(qsTr("Error"), qsTr("Failed to get list of key containers")) }
 
     function refresh() {
-        var path = storages.currentIndex < 0 ? null : keys.path
         storagesModel.refreshStoragesList()
-        if (path !== null) choose(rowOf(path))
+        choose(rowOf(keys.path))
     }
 
     // The password has to open the key, and the key to fit the certificate.
