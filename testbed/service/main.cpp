@@ -4,6 +4,7 @@
 #include <clocale>
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
 
 #include "core/log/targets.h"
 #include "testbed/gateway/program.h"
@@ -38,7 +39,7 @@ int main(int argc, char** argv) try {
     // Its texts are for users.
     std::setlocale(LC_CTYPE, "");
     std::setlocale(LC_MESSAGES, "");
-    bindtextdomain("kvr", "/usr/local/share/locale");
+    if (const char* const built = std::getenv("KVR_LOCALES")) bindtextdomain("kvr", built);
     const int signals = testbed::openSignals({SIGINT, SIGTERM});
     const service::Service service(options);
     std::puts("ready");
