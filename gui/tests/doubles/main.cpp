@@ -1,7 +1,8 @@
 // Shows the screens with nothing behind them, for those who design them.
 //
-//     kvrg_preview [ru_RU] [SIGNAL ARGUMENT...]     a signal of the controller, such as getPin
-//     Token
+//     kvrg_preview [ru_RU] [SIGNAL ARGUMENT...]
+//
+// The signal is one of the controller, with all of its arguments: getPin Token true
 #include <QApplication>
 #include <QQuickWindow>
 
