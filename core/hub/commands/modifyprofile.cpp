@@ -86,9 +86,12 @@ int HUI::changeCertificate(const ParameterBag& bag, _Account& profile, const _Ac
     // The stored secrets belong to the old key: they go unless the bag brings new ones.
     const std::uint32_t ofOldKey =
         (_Account::KeyPassword | _Account::KeyPin) & ~profile.presentMask;
-    _Account withNewKey = profile;
-    withNewKey.omitMask |= ofOldKey;
-    if (const int result = profileStore().CheckModify(withNewKey, newName)) return result;
+    if (!bag.lastStrValue(Param::KeyName)
+             .empty()) {  // otherwise nothing changes before the profile
+        _Account withNewKey = profile;
+        withNewKey.omitMask |= ofOldKey;
+        if (const int result = profileStore().CheckModify(withNewKey, newName)) return result;
+    }
     if (const int result = chooseCertificate(bag, chosen)) return result;
     if (chosen != stored.userConfig.cert) profile.omitMask |= ofOldKey;
     return 0;
