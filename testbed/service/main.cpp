@@ -39,7 +39,8 @@ int main(int argc, char** argv) try {
     // Its texts are for users.
     std::setlocale(LC_CTYPE, "");
     std::setlocale(LC_MESSAGES, "");
-    if (const char* const built = std::getenv("KVR_LOCALES")) bindtextdomain("kvr", built);
+    const char* const built = std::getenv("KVR_LOCALES");  // of a build that is not installed
+    bindtextdomain("kvr", built ? built : "/usr/local/share/locale");
     const int signals = testbed::openSignals({SIGINT, SIGTERM});
     const service::Service service(options);
     std::puts("ready");
