@@ -19,10 +19,10 @@ public:
     /// What a peer announces is not believed beyond this.
     static constexpr unsigned int longestString = 16 * 1024 * 1024;
 
+    /// Who is sent to and heard.
     enum class Peers {
         All,
-        Service,  // those that run as root or as this process's user: no others are sent to or
-                  // heard
+        Service,  // only those that run as root or as this process's user
     };
 
     /// Takes over the path from whatever is there. An empty path stands for a fresh one of its own,
