@@ -59,6 +59,41 @@ TEST_F(Settings, OfTheMachineNeedAnAdministratorAndSayWhenTheyArentKept) {
     EXPECT_FALSE(isClosed());
 }
 
+TEST_F(Settings, AreThoseOfNowAndUndoNothing) {
+    auto& model = screens["generalSettingsModel"];
+    const auto change = [&](const QVariantMap& file) { model.setProperty("file", file); };
+    const QString days = "Block work when CRL expires after", hours = "CRL loading frequency";
+    change({{"crlAllowedExpirationDays", 3}});
+    hand.press("Certificates");
+    hand.press("Unlock settings");
+    hand.type(hours, "30");
+    hand.press("Save");
+    EXPECT_TRUE(isClosed());
+    EXPECT_EQ(model.property("crlAllowedExpirationDays"), 3);
+    EXPECT_EQ(model.property("crlUpdatePeriod"), 30);
+
+    change({{"crlAllowedExpirationDays", 4}});
+    hand.press("Settings");
+    hand.press("Certificates");
+    EXPECT_EQ(hand.read(days), "4");
+    EXPECT_FALSE(hand.canUse("Save"));
+}
+
+TEST_F(Settings, OfTheProxyAreNotSavedWhileTheyAreWrong) {
+    hand.press("Proxy");
+    hand.type("Domain", "office");
+    hand.press("Common");
+    hand.press("At system start");
+    hand.press("Save");
+    EXPECT_FALSE(isClosed());
+    EXPECT_EQ(screens.executor.takeCalls(), "");
+    // The wrong field is where typing goes on.
+    for (const auto key : {Qt::Key_End, Qt::Key_Period, Qt::Key_R, Qt::Key_U}) hand.press(key);
+    EXPECT_EQ(hand.read("Domain"), "office.ru");
+    hand.press("Save");
+    EXPECT_TRUE(isClosed());
+}
+
 TEST_F(Settings, OfTheProxyFitTogether) {
     hand.press("Proxy");
     hand.type("Address", "proxy");

@@ -13,6 +13,11 @@ TWPanel {
     readonly property var tabs: [common, certificates, tls, vpn, proxy]
 
     function save() {
+        tabs.forEach(function(tab) { tab.refresh() })
+        if (proxy.hasChanges && proxy.wrongField) {
+            bar.currentIndex = tabs.indexOf(proxy)
+            return proxy.wrongField.forceActiveFocus()
+        }
         var failures = tabs.map(function(tab) { return tab.saveSettings() }).filter(Boolean)
         Executor.updateSystemTrayIcon()
         if (failures.length) mainWindow.tell(qsTr("Error"), Executor.errorString(failures[0]))
@@ -59,7 +64,7 @@ TWPanel {
         firstButton {
             text: qsTr("Save")
             enabled: common.hasChanges || certificates.hasChanges || tls.hasChanges || vpn.hasChanges
-                     || proxy.hasChanges && proxy.isValid
+                     || proxy.hasChanges && !proxy.wrongField
         }
         onAccepted: save()
         onRejected: close()

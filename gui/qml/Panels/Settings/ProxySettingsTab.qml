@@ -10,7 +10,9 @@ SettingsTab {
     id: tab
 
     readonly property bool isExternal: external.checked
-    readonly property bool isValid: ![address, portField, exceptions, domain].some(function(field) { return field.isError })
+    readonly property var wrongField: [address, portField, exceptions, domain].find(function(field) {
+        return field.isError
+    })
 
     // While the system chooses the proxy, the other one is off but not forgotten.
     function read(name) { return name === "useExternalProxy" ? source[name] && !source.useSystemProxy : source[name] }

@@ -10,20 +10,30 @@ TWScrollArea {
     property var controls: ({})  // by the source's property; what they hold is their value
     property var stored: ({})    // what the source had
     property bool lockSettings: true  // those that only an administrator may change
-    readonly property bool hasChanges: Object.keys(stored).some(isChanged)
+    readonly property bool hasChanges: Object.keys(controls).some(isChanged)
 
-    function isChanged(name) { return controls[name].value !== stored[name] }
+    function isChanged(name) { return name in stored && controls[name].value !== stored[name] }
 
     function read(name) { return source[name] }
     function write(name, value) { source[name] = value }
     // Hands over what was written. Answers 0, or the code of the failure.
     function send() { return 0 }
 
+    // Shows what others have changed meanwhile, but keeps what was edited here.
+    function refresh() {
+        if (source.refresh) source.refresh()
+        var found = {}
+        for (var name in controls) {
+            found[name] = tab.read(name)
+            if (!isChanged(name)) controls[name].value = found[name]
+        }
+        stored = found
+    }
+
     function resetSettings() {
         lockSettings = true
-        var found = {}
-        for (var name in controls) controls[name].value = found[name] = tab.read(name)
-        stored = found
+        stored = {}
+        refresh()
     }
 
     function saveSettings() {
@@ -31,7 +41,6 @@ TWScrollArea {
         if (!hasChanges) return 0
         for (var name in controls) tab.write(name, controls[name].value)
         var result = tab.send()
-        if (result !== 0) source.refresh()
         resetSettings()
         return result
     }
@@ -40,9 +49,6 @@ TWScrollArea {
 
     Connections {
         target: Executor
-        function onImportSettingsFinished() {
-            if (source.refresh) source.refresh()
-            resetSettings()
-        }
+        function onImportSettingsFinished() { resetSettings() }
     }
 }

@@ -1,6 +1,8 @@
 import QtQml 2.15
 
 QtObject {
+    id: model
+
     property int keysWarningExpirationDays: 14
     property int certWarningExpirationDays: 14
     property bool certAskForAdding: true
@@ -11,6 +13,7 @@ QtObject {
 
     property int result: 0  // of saving
 
-    function refresh() { certWarningExpirationDays = 14 }
+    property var file: ({})  // what others have written
+    function refresh() { for (var name in file) model[name] = file[name] }
     function onSave() { return result }
 }
