@@ -58,5 +58,6 @@ void Config::DeleteKeyContainerPasswords() {
     XML xml = change();
     const auto sections = xml.root.FindTag("SAVED_PASSWORDS");
     for (const XMLTag* section : sections) xml.root.Del(section);
-    if (!sections.empty()) store(xml);
+    if (!sections.empty() || xml.IsDamaged())
+        store(xml);  // some may stand where nothing can be read
 }

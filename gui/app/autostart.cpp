@@ -15,10 +15,6 @@ std::string folder(const std::string& user) {
     return Personals::HomeDir(user) + "/.config";
 }
 
-std::string entry(const std::string& user) {
-    return folder(user) + "/autostart/ru.trelwick.kavrelvelt.desktop";
-}
-
 /// A path as entries hold it: quoted for the command line, and that once more as a text.
 std::string quoted(const std::string& path) {
     std::string text;
@@ -35,6 +31,10 @@ std::string quoted(const std::string& path) {
 
 }  // namespace
 
+std::string autostart::entry(const std::string& user) {
+    return folder(user) + "/autostart/ru.trelwick.kavrelvelt.desktop";
+}
+
 bool autostart::isEnabled(const std::string& user) {
     const std::string path = entry(user);
     try {
@@ -45,7 +45,7 @@ bool autostart::isEnabled(const std::string& user) {
     }
 }
 
-void autostart::setEnabled(const std::string& user, bool enabled) {
+bool autostart::setEnabled(const std::string& user, bool enabled) {
     const std::string text =
         "[Desktop Entry]\n"
         "Type=Application\n"
@@ -62,7 +62,9 @@ void autostart::setEnabled(const std::string& user, bool enabled) {
         safefile::ensureDir(folder(user) + "/autostart", 0700, owner);
         safefile::replaceFile(entry(user), text, 0644, owner);
         kvr::log::info("Application autostart %s") % (enabled ? "enabled" : "disabled");
+        return true;
     } catch (const std::exception& error) {
         kvr::log::error("Cannot write the application autostart file: %s") % error.what();
+        return false;
     }
 }

@@ -8,8 +8,10 @@ namespace autostart {
 /// With this argument the desktop starts the program.
 inline constexpr auto argument = "-autostart";
 
+/// The entry's path.
+std::string entry(const std::string& user);
 bool isEnabled(const std::string& user);
-/// The log tells whether it worked.
-void setEnabled(const std::string& user, bool enabled);
+/// False: the entry could not be written.
+bool setEnabled(const std::string& user, bool enabled);
 
 }  // namespace autostart

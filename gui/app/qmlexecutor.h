@@ -18,6 +18,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <QDeadlineTimer>
 #include <QObject>
 #include <QString>
 #include <QStringList>
@@ -390,6 +391,7 @@ private:
     bool take(Value& preference, Value value, void (QmlExecutor::*changed)(Value));
     template <typename Value>
     void prefer(Value& preference, Value value, void (QmlExecutor::*changed)(Value), int parameter);
+    void checkSaved(bool isSaved, const std::string& file);
 
     // export
     bool exportSettingsImpl(const QString& path, ExportType type);
@@ -410,4 +412,5 @@ private:
     bool autoConnect_ = false, autoDisconnect_ = false, autoStart_ = false;
     bool minimizeOnStart_ = true, confirmConnectionReset_ = true;
     bool useMagma_ = false, useGrasshopper_ = false;
+    QDeadlineTimer lossIsKnown_;  // to the user: that preferences cannot be saved
 };

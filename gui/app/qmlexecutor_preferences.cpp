@@ -1,11 +1,14 @@
 // What the user prefers, kept in a file.
+#include <chrono>
 #include <utility>
 
 #include "core/settings/guisettings.h"
 #include "gui/app/autostart.h"
 #include "gui/app/executor.h"
 #include "gui/app/qmlexecutor.h"
+#include "gui/shared/texts.h"
 
+using namespace std::chrono_literals;
 namespace Param = UserInterface::Param;
 
 template <typename Value>
@@ -15,6 +18,14 @@ bool QmlExecutor::take(Value& preference, Value value, void (QmlExecutor::*chang
     return true;
 }
 
+/// Of several failures one after another, only the first is told.
+void QmlExecutor::checkSaved(bool isSaved, const std::string& file) {
+    if (isSaved || !lossIsKnown_.hasExpired()) return;
+    lossIsKnown_.setRemainingTime(10min);
+    tell(tr("Your preferences cannot be saved"),
+         tr("The disk is full, or this file is damaged or write-protected:\n\n%1").arg(qt(file)));
+}
+
 /// The screens show the new value at once, whether or not it can be saved.
 template <typename Value>
 void QmlExecutor::prefer(Value& preference, Value value, void (QmlExecutor::*changed)(Value),
@@ -22,7 +33,8 @@ void QmlExecutor::prefer(Value& preference, Value value, void (QmlExecutor::*cha
     if (!take(preference, value, changed)) return;
     UserInterface::ParameterBag bag;
     bag.setParam(parameter, static_cast<std::int32_t>(value));
-    executor_->run(UserInterface::Command::SetGuiSettings, bag);
+    checkSaved(executor_->run(UserInterface::Command::SetGuiSettings, bag) == 0,
+               GuiSettings(executor_->username).getPath());
 }
 
 void QmlExecutor::setColorTheme(int theme) {
@@ -56,7 +68,8 @@ void QmlExecutor::setUseGrasshopper(bool on) {
 
 void QmlExecutor::setAutoStart(bool on) {
     if (on == autoStart_) return;
-    autostart::setEnabled(executor_->username, on);
+    checkSaved(autostart::setEnabled(executor_->username, on),
+               autostart::entry(executor_->username));
     prefer(autoStart_, on, &QmlExecutor::autoStartChanged, Param::AutoStart);
 }
 

@@ -2,13 +2,30 @@
 #include <QRegularExpressionValidator>
 
 #include "core/messages/codes.h"
+#include "core/messages/messages.h"
 #include "core/users/personals.h"
 #include "gui/app/executor.h"
 #include "gui/app/qmlexecutor.h"
 #include "gui/app/systemtray.h"
 #include "gui/shared/links.h"
+#include "gui/shared/texts.h"
 
 namespace Command = UserInterface::Command;
+
+namespace {
+
+/// Passwords that stay would look deleted.
+void deletePasswords(int command, UserInterface::ParameterBag bag = {}) {
+    Executor* const hub = Executor::instance();
+    const int result = hub->run(command, bag);
+    if (result != 0 && result != kvr::result::noStoredPasswords)
+        SystemTray::instance()->showMessage(QmlExecutor::tr("Failed to delete passwords"),
+                                            qt(kvr::messages::error_string(result)),
+                                            SystemTray::Warning);
+    emit hub->updateProfilesList();  // the rows still hold them
+}
+
+}  // namespace
 
 bool QmlExecutor::isEntropyEnabled() {
     return executor_->isEntropyEnabledVerbosely();
@@ -52,14 +69,9 @@ void QmlExecutor::openLink(const QString& link) {
 void QmlExecutor::deleteSavedPassword(const QString& profile) {
     UserInterface::ParameterBag bag;
     bag.setParam(UserInterface::Param::Profile, profile.toStdString());
-    const int result = executor_->run(Command::DeletePasswords, bag);
-    if (result != 0 && result != kvr::result::noStoredPasswords)
-        SystemTray::instance()->showMessage(tr("Error"), errorString(result), SystemTray::Warning);
-    emit executor_->updateProfilesList();  // the rows still hold it
+    deletePasswords(Command::DeletePasswords, bag);
 }
 
 void QmlExecutor::deleteAllSavedPassword() {
-    UserInterface::ParameterBag bag;
-    executor_->run(Command::DeleteAllPasswords, bag);
-    emit executor_->updateProfilesList();
+    deletePasswords(Command::DeleteAllPasswords);
 }

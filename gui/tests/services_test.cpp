@@ -72,6 +72,21 @@ TEST_F(ServicesTest, PreferencesAreSavedWhenTheyChange) {
     EXPECT_FALSE(controller_->autoConnect());
 }
 
+TEST_F(ServicesTest, PreferencesThatCannotBeSavedAreToldOnce) {
+    const std::string path = GuiSettings("ivan").getPath();
+    std::vector<std::string> told;
+    QObject::connect(controller_, &QmlExecutor::showMessage, [&](auto, const QString& text) {
+        told.push_back(text.toStdString());
+        controller_->userAction();
+    });
+    std::ofstream(path) << "damaged";
+    for (const int theme : {1, 0, 1}) controller_->setColorTheme(theme);
+    controller_->setAutoDisconnect(true);
+    EXPECT_TRUE(await([&] { return controller_->question() == 0; }));
+    EXPECT_THAT(told, ElementsAre(HasSubstr(path)));
+    std::filesystem::remove(path);
+}
+
 TEST_F(ServicesTest, TheProgramStartsAtLogin) {
     const std::string entry = "/home/ivan/.config/autostart/ru.trelwick.kavrelvelt.desktop";
     controller_->setAutoStart(true);
@@ -142,11 +157,17 @@ TEST_F(ServicesTest, StoredPasswordsAreForgotten) {
     EXPECT_EQ(password(profile("office").userConfig.password), "");
     EXPECT_THAT(notifications_->shown, IsEmpty()) << "none was stored the second time";
     controller_->deleteSavedPassword("gone");
-    EXPECT_THAT(notifications_->shown, ElementsAre(HasSubstr("Error")));
+    EXPECT_THAT(notifications_->shown, ElementsAre(HasSubstr("Failed to delete")));
 
     addProfile("branch", "secret");
     controller_->deleteAllSavedPassword();
     EXPECT_EQ(password(profile("branch").userConfig.password), "");
+    EXPECT_EQ(notifications_->shown.size(), 1u);
+
+    // What is left of a damaged store may hold some.
+    std::ofstream(Personals("ivan", "").CfgPath()) << "<CFG>";
+    controller_->deleteAllSavedPassword();
+    EXPECT_EQ(notifications_->shown.size(), 2u);
 }
 
 }  // namespace

@@ -1761,6 +1761,14 @@ To modify the data, click &quot;Back&quot;</source>
         <source>Reset saved password</source>
         <translation>Удалить сохранённый пароль</translation>
     </message>
+    <message>
+        <source>Error</source>
+        <translation>Ошибка</translation>
+    </message>
+    <message>
+        <source>Failed to delete password</source>
+        <translation>Не удалось удалить пароль</translation>
+    </message>
 </context>
 <context>
     <name>QObject</name>
@@ -2058,6 +2066,22 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
 %1
 
 Он останется как есть. Пока он не исправлен или не перемещён, профили не сохраняются.</translation>
+    </message>
+    <message>
+        <source>Your preferences cannot be saved</source>
+        <translation>Не удаётся сохранить настройки</translation>
+    </message>
+    <message>
+        <source>The disk is full, or this file is damaged or write-protected:
+
+%1</source>
+        <translation>Диск заполнен, или этот файл повреждён или защищён от записи:
+
+%1</translation>
+    </message>
+    <message>
+        <source>Failed to delete passwords</source>
+        <translation>Не удалось удалить пароли</translation>
     </message>
 </context>
 <context>

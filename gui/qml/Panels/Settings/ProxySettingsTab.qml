@@ -145,7 +145,8 @@ SettingsTab {
             size: SizeTypes.XSmall
             text: qsTr("Reset saved password")
             onClicked: {
-                if (!source.resetProxyPassword()) return
+                if (!source.resetProxyPassword())
+                    return mainWindow.tell(qsTr("Error"), qsTr("Failed to delete password"))
                 password.value = ""
                 stored = Object.assign({}, stored, { proxyPassword: "" })
             }
