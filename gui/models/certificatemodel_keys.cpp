@@ -1,10 +1,14 @@
 // User certificates together with their private keys.
 #include <algorithm>
+#include <filesystem>
+#include <memory>
+#include <optional>
 
 #include "core/log/log.h"
 #include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "core/misc.h"
+#include "core/users/personals.h"
 #include "gui/app/executor.h"
 #include "gui/models/certificatemodel.h"
 #include "gui/models/keyplace.h"
@@ -13,6 +17,25 @@
 
 namespace Command = UserInterface::Command;
 namespace Param = UserInterface::Param;
+
+namespace {
+
+/// What a file holds that belongs to the user's own key storage: a request tells its user of it.
+std::optional<KeyStorage::key_param> ownContainer(const QString& file) {
+    Executor* const user = Executor::instance();
+    const std::filesystem::path path(file.toStdString());
+    KeyStorage::key_param key;
+    key.index = KeyStorage::string2index(path.parent_path().filename());
+    const std::string own =
+        Personals(user->username, "").KeyPath() + "/" + indexToString(key.index) + "/key";
+    std::error_code missing;
+    if (!std::filesystem::equivalent(path, own, missing)) return {};
+    const std::unique_ptr<KeyStorage> storage(KeyStorage::Open(user, "", "", KeyStorage::FS));
+    if (!storage || storage->TakeNameByIndex(key.name, key.index) != 0) return {};
+    return key;
+}
+
+}  // namespace
 
 int CertificateModel::appendKeyPair(const QByteArray& key_storage_path,
                                     const QString& imported_key_name,
@@ -30,6 +53,9 @@ int CertificateModel::appendKeyPair(const QByteArray& key_storage_path,
         tell(qt(kvr::messages::error_string(kvr::result::invalidParameters)));
         return kvr::result::invalidParameters;
     }
+    if (const auto own = ownContainer(key))
+        return appendCertWithKeyMatching(certificate, "", own->index, qt(own->name), "",
+                                         KeyStorage::FS, ras_version);
     kvr::log::info("Import key pair from \"%s\" and \"%s\"") % certificate.toStdString() %
         key.toStdString();
     UserInterface::ParameterBag bag;

@@ -270,6 +270,13 @@ TEST_F(CertificateModelTest, CertificatesComeWithTheirKeys) {
     EXPECT_FALSE(model.certHasKey(1));
     EXPECT_EQ(model.takeHeard().first(), "Invalid parameters");
 
+    // The file that a request names is a key already.
+    std::filesystem::create_symlink("/home/ivan", "/tmp/files/home");
+    passwords << "key";
+    EXPECT_EQ(addPair("/tmp/files/home/.kvr/key/0000/key"), 0);
+    EXPECT_EQ(model.getKeyNameForCert(0), "System/Office");
+    EXPECT_FALSE(std::filesystem::exists("/home/ivan/.kvr/key/0001"));
+
     attempts.clear();
     passwords = QStringList{"a", "b", "c", "key"};
     EXPECT_EQ(bind(0), 0);

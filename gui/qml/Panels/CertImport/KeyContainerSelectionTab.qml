@@ -86,8 +86,6 @@ TWScrollArea {
             Layout.preferredHeight: 200
             sourceModel: keys
             filterString: search.text
-            pagingEnabled: true
-            elementsInPage: 5
             emptyDataText: qsTr("No Data")
             TWTableViewColumn {
                 role: "keyName"
