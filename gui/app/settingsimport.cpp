@@ -14,6 +14,7 @@
 #include "gui/app/profilesimport.h"
 #include "gui/app/settingsexport.h"
 #include "gui/app/systemtray.h"
+#include "gui/models/certificatemodel.h"
 #include "gui/shared/texts.h"
 
 using UserInterface::ParameterBag;
@@ -43,10 +44,16 @@ bool succeeds(int result, const char* complaint) {
     return result == 0;
 }
 
-/// Whose certificate it is; empty for anything else.
+/// Whose certificate it is, and which of theirs: a renewed one has the same name. Empty for
+/// anything else.
 QString nameOf(const std::string& certificate) {
     const KvrSecContainer bytes(std::string_view(kvr::decode64(certificate)));
-    return qt(UserInterface::CertProcessor::parseRootCert4(bytes).subject.commonName);
+    const auto properties = UserInterface::CertProcessor::parseRootCert4(bytes);
+    const QString name = qt(properties.subject.commonName);
+    if (name.isEmpty()) return {};
+    return QString("%1 (%2 - %3)")
+        .arg(name, CertificateModel::formatDate(properties.validFrom),
+             CertificateModel::formatDate(properties.validTo));
 }
 
 }  // namespace

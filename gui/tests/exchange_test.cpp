@@ -67,9 +67,10 @@ protected:
             const char* const passwords[] = {"admin", "not asked", "not asked"};
             controller_->setAdminCreds("root", passwords[status]);
         });
-        on(&QmlExecutor::foundUnboundUserCertificate, [this](const QString&) {
+        on(&QmlExecutor::foundUnboundUserCertificate, [this](const QString& name) {
             // The older gateway's certificate comes second.
-            const int key = keysAsked++;
+            const int key = static_cast<int>(certificates.size());
+            certificates.push_back(name.toStdString());
             controller_->onKeyBindingAnswerGiven(
                 "", key, "Office", "", KeyStorage::FS,
                 controller_->guessProtocolVersionForKey("", KeyStorage::FS, "", key));
@@ -130,8 +131,8 @@ protected:
     }
 
     QmlExecutor* controller_ = nullptr;
-    std::vector<QString> refused;  // parts of questions that get a no
-    int keysAsked = 0;
+    std::vector<QString> refused;           // parts of questions that get a no
+    std::vector<std::string> certificates;  // whose keys were asked for
     std::vector<std::string> told;
 
 private:
@@ -184,6 +185,9 @@ TEST_F(ExchangeTest, WhatOneUserHasSetUpAnotherCanUse) {
     // The last word is that of the service for TLS gateways.
     ASSERT_TRUE(await([&] { return told.size() == 2; }));
     EXPECT_EQ(told[0], "Settings import completed successfully.");
+    // A renewed one has the same name.
+    EXPECT_THAT(certificates,
+                testing::Each(testing::MatchesRegex(R"(.+ \([0-9.]{10} - [0-9.]{10}\))")));
     json imported = collectSettings("anna", QmlExecutor::All);
     // The service takes the user of this process for the owner of the resources.
     UserSettings resources("root");

@@ -21,7 +21,7 @@ TWPopup {
                                          storage.kstype, version)
     }
 
-    width: 520
+    width: 640
     headerText: qsTr("Certificate import")
     contentType: TWPopupContentType.Custom
     footerType: TWPopupFooterType.TwoButton
@@ -44,15 +44,16 @@ TWPopup {
 
         FormRow {
             text: qsTr("Certificate")
-            controlWidth: 300
-            TWTextField {
-                enabled: false
+            controlWidth: 420
+            TWText {
+                topPadding: 6
+                wrapMode: Text.Wrap
                 text: dialog.commonName
             }
         }
         FormRow {
             text: qsTr("Storage")
-            controlWidth: 300
+            controlWidth: 420
             StorageChoice {
                 id: storages
                 placeholderText: qsTr("Select key storage")
@@ -71,7 +72,7 @@ TWPopup {
         }
         FormRow {
             text: qsTr("Key container")
-            controlWidth: 300
+            controlWidth: 420
             TWComboBox {
                 id: keyChoice
                 model: keys

@@ -87,6 +87,7 @@ Item {
 
             property bool isRisky  // a server that is trusted by accident sees everything
 
+            width: 550
             headerText: qsTr("Confirmation")
             contentType: TWPopupContentType.Custom
             footerType: TWPopupFooterType.TwoButton
