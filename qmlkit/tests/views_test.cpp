@@ -33,6 +33,7 @@ protected:
             }
             TWTableViewColumn { role: "toolTip"; title: "Hidden"; visible: false }
 
+            readonly property string bound: selected()
             function selected() { return selectionSource.selection().join() }
             function show(row) { selectionSource.select(row) }
             selectionSource.onCountChanged: hear("selected " + selected())
@@ -56,6 +57,13 @@ TEST_F(Table, SelectsByMouseInRowsOfTheSource) {
     EXPECT_EQ(clickTwice(), "selected 0,selected ");
     table.setProperty("deselectingInSingleMode", false);
     EXPECT_EQ(clickTwice(), "selected 0");
+}
+
+TEST_F(Table, TellsWhoeverIsBoundToItsSelection) {
+    for (const int line : {0, 1}) {
+        screen.click(row(line));
+        EXPECT_EQ(table.property("bound"), QString::number(line + 1));
+    }
 }
 
 TEST_F(Table, OpensRowsByDoubleClickAndReturn) {
