@@ -4,6 +4,7 @@
 #include <QQmlExtensionPlugin>
 #include <QtQml>
 
+#include "qmlkit/clipboard.h"
 #include "qmlkit/icons.h"
 #include "qmlkit/markup.h"
 #include "qmlkit/rows.h"
@@ -29,6 +30,9 @@ public:
         }
         for (int version : {1, 2}) {
             qmlRegisterType<Rows>(module, version, 0, "Rows");
+            qmlRegisterSingletonType<Clipboard>(
+                module, version, 0, "TWClipboard",
+                [](QQmlEngine*, QJSEngine*) { return new Clipboard; });
             qmlRegisterSingletonType<Markup>(module, version, 0, "TWMarkup",
                                              [](QQmlEngine*, QJSEngine*) { return new Markup; });
             qmlRegisterSingletonType<Speech>(module, version, 0, "TWSpeech",

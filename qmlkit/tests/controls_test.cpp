@@ -1,6 +1,7 @@
 // What controls do when they are used.
 #include <gmock/gmock.h>
 
+#include <QClipboard>
 #include <QStandardItemModel>
 
 #include "qmlkit/tests/screen.h"
@@ -68,7 +69,7 @@ TEST(TextField, TellsWhatItsUserDoes) {
 
 TEST(TextField, PastesByRightClickAndNeverCopiesSecrets) {
     Screen screen(R"(
-        TWTextField { objectName: "field"; width: 200; text: "abc"; focus: true }
+        TWTextField { objectName: "field"; width: 200; text: " abc"; focus: true }
         TWTextField { y: 300; width: 200; text: "secret"; echoMode: TextInput.Password })");
     const auto choose = [&](QPoint field, int row) {
         QTest::mouseClick(&screen.window(), Qt::RightButton, {}, field);
@@ -83,6 +84,32 @@ TEST(TextField, PastesByRightClickAndNeverCopiesSecrets) {
     screen["field"].setProperty("text", "");
     choose({50, 16}, paste);
     EXPECT_EQ(screen["field"].property("text"), "abc");
+}
+
+TEST(TextField, PastesOneLineWithoutTheBlanksAroundIt) {
+    Screen screen(R"(
+        TWTextField { objectName: "field"; width: 200; focus: true; validator: RegExpValidator { regExp: /[a-z. ]*/ } })");
+    const auto text = [&] { return screen["field"].property("text").toString().toStdString(); };
+    const std::pair<const char*, const char*> cases[] = {
+        {"\tvpn.example.ru \r\n", "vpn.example.ru"},
+        {"one  two\n\n three", "one  two three"},
+        {"443", "one  two three"}};  // refused
+    for (const auto& [copied, pasted] : cases) {
+        QGuiApplication::clipboard()->setText(copied);
+        screen.press(Qt::Key_A, Qt::ControlModifier);
+        screen.press(Qt::Key_V, Qt::ControlModifier);
+        EXPECT_EQ(text(), pasted);
+    }
+
+    QGuiApplication::clipboard()->setText("b\n");
+    screen["field"].setProperty("text", "");
+    screen.type("a");
+    screen.press(Qt::Key_Insert, Qt::ShiftModifier);
+    screen.type("c");
+    for (const char* const left : {"abc", "ab", "a", ""}) {
+        EXPECT_EQ(text(), left);
+        screen.press(Qt::Key_Z, Qt::ControlModifier);
+    }
 }
 
 TEST(TextField, CountsByButtonsAndArrowsWithoutChangingAnything) {

@@ -75,6 +75,11 @@ FocusScope {
         persistentSelection: menu.item && menu.item.visible
         onPressed: if (event.button === Qt.RightButton) menu.popup()
         onTextEdited: control.textEdited()
+        Keys.onPressed: {
+            event.accepted = event.matches(StandardKey.Paste)
+            // Ctrl+Shift+Insert does what the middle button does.
+            if (event.accepted) TWClipboard.paste(input, event.modifiers === (Qt.ControlModifier | Qt.ShiftModifier))
+        }
         Keys.onReturnPressed: tellReturn(event)
         Keys.onEnterPressed: tellReturn(event)
         Keys.onUpPressed: control.counts ? control.counterIncreasePressed() : event.accepted = false
@@ -85,6 +90,15 @@ FocusScope {
             active: input.activeFocus
             hovered: input.hovered
             isError: control.isError
+        }
+        MouseArea {
+            anchors.fill: parent
+            acceptedButtons: Qt.MiddleButton
+            onPressed: {
+                input.forceActiveFocus()
+                input.cursorPosition = input.positionAt(mouse.x, mouse.y)
+                TWClipboard.paste(input, true)
+            }
         }
         Label {
             anchors { fill: parent; leftMargin: parent.leftPadding; rightMargin: parent.rightPadding }

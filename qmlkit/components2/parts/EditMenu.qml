@@ -19,7 +19,7 @@ Loader {
         implicitWidth: 180
         TWContextMenuItem { text: qsTr("Cut"); enabled: canCopy && !field.readOnly; onClicked: field.cut() }
         TWContextMenuItem { text: qsTr("Copy"); enabled: canCopy; onClicked: field.copy() }
-        TWContextMenuItem { text: qsTr("Paste"); enabled: field.canPaste; onClicked: field.paste() }
+        TWContextMenuItem { text: qsTr("Paste"); enabled: field.canPaste; onClicked: TWClipboard.paste(field) }
         TWContextMenuItem { text: qsTr("Select all"); enabled: field.length; onClicked: field.selectAll() }
     }
 }
