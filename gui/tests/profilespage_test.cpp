@@ -131,13 +131,15 @@ TEST_F(ProfilesPage, StoredPasswordsStayUntilTheyAreTypedAnew) {
         {{}, QmlExecutor::Acceptable, "secret"},
         {{Qt::Key_A, Qt::Key_B}, QmlExecutor::Acceptable, "ab"},
         {{Qt::Key_Backspace}, QmlExecutor::Acceptable, ""},
-        {{Qt::Key_Space}, QmlExecutor::Invalid, ""}};
+        {{Qt::Key_Space}, QmlExecutor::Invalid, "secret"}};
     for (const auto& [typed, state, saved] : cases) {
         SCOPED_TRACE(saved);
         screens.executor.results["validateProfilePassword"] = state;
         edit("Branch 2");
         hand.press("Password");
         for (const int key : typed) hand.press(static_cast<Qt::Key>(key));
+        EXPECT_EQ(hand.reads("Only Latin letters, digits and signs, no spaces"),
+                  state == QmlExecutor::Invalid);
         hand.press("Save");
         EXPECT_THAT(modelCalls(), HasSubstr("\"password\":\"" + saved + '"'));
     }

@@ -2472,6 +2472,10 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
         <source>Password must be no less then %1 characters long</source>
         <translation>Пароль должен содержать не менее %1 символов</translation>
     </message>
+    <message>
+        <source>Only Latin letters, digits and signs, no spaces</source>
+        <translation>Только латинские буквы, цифры и знаки, без пробелов</translation>
+    </message>
 </context>
 <context>
     <name>SubjectField</name>
