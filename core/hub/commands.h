@@ -14,6 +14,7 @@ enum : int {
 
     // Profiles
     AddProfile = 6,      // Name, [what the profile is to hold] [StorePassword] [MakeDefault]
+                         // [WasStored]
     DeleteProfile = 7,   // Name
     ModifyProfile = 8,   // Name, [NewName] [what changes]
     ImportProfile = 17,  // ProfileFile, [FilePassword] [KeyPassword] [RasVersion]. Also answers

@@ -29,6 +29,7 @@ enum : ParameterType {
     LoginPassword = 59,
     ProfileFile = 62,  // path of a profile to import
     FilePassword = 63,
+    WasStored = 61,  // present: another store had this profile, so its texts are taken as they are
     StorePassword = 84,  // present, once a connection succeeds
     OfferToStore = 85,   // present: the question for the key's password offers that
     StorePin = 86,       // present

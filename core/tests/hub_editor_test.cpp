@@ -91,6 +91,32 @@ TEST_F(EditorTest, BagsThatMakeNoProfileAreRefused) {
     EXPECT_EQ(stored(), before);
 }
 
+TEST_F(EditorTest, TextsThatAreStoredAlreadyAreTakenAsTheyAre) {
+    const std::string name = "ООО \"Ромашка\"";  // as an administrator's file may bring it
+    Bag imported = bagOf({{Param::Name, name},
+                          {Param::ProxyAddress, "proxy"},
+                          {Param::ProxyLogin, "o'hara"},
+                          {Param::ProxyPassword, "\"'"}});
+    EXPECT_EQ(add(imported), kvr::result::forbiddenInProfileName);
+    imported.setParam(Param::WasStored, 1);
+    ASSERT_EQ(add(imported), 0);
+
+    // Front ends send back what they don't change.
+    imported.delParam(Param::WasStored);
+    imported.setParam(Param::NewName, name);
+    imported.setParam(Param::Mtu, 1400);
+    EXPECT_EQ(modify(imported), 0);
+    EXPECT_EQ(profile(name).connection.params.mtu, 1400);
+    imported.setParam(Param::NewName, name + "'");
+    EXPECT_EQ(modify(imported), kvr::result::forbiddenInProfileName);
+    imported.setParam(Param::NewName, "Ромашка");
+    imported.setParam(Param::ProxyLogin, "o'connor");
+    EXPECT_EQ(modify(imported), kvr::result::forbiddenInProxyLogin);
+    imported.setParam(Param::ProxyLogin, "");
+    EXPECT_EQ(modify(imported), 0);
+    EXPECT_EQ(profile("Ромашка").connection.proxy.password, "\"'");
+}
+
 TEST_F(EditorTest, ProfilesHoldWhatTheBagBrings) {
     EXPECT_EQ(add(bagOf({{Param::Name, "b"}, {Param::Profile, "a"}})), 0);
     EXPECT_THAT(stored(), HasSubstr("<ACCOUNT><NAME>a</NAME><RAS_VERSION>4</RAS_VERSION>"

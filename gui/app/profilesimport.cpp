@@ -118,6 +118,7 @@ ParameterBag readProfile(UserInterface::HUI& hub, const json& record) {
         .number("dot", Param::DisconnectOnTimeout)
         .number("auth_type", Param::AuthType)
         .proxy();
+    profile.bag.setParam(Param::WasStored, 1);
     // The command would make a connection of this address, with ports of its own.
     constexpr int newer = 4;
     const bool hasConnections = !record.at("connections").empty();

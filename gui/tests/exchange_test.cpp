@@ -252,7 +252,8 @@ TEST_F(ExchangeTest, ProfilesKeepTheirConnections) {
     const json connection = {
         {"conn_name", "ras_gw"}, {"connection_type", 0}, {"note", "Офис"}, {"remote_address", "gw"},
         {"tcp_port", 8443},      {"udp_port", 4433},     {"pp", proxy}};
-    const json profile = {{"name", "new"},
+    const std::string name = "ООО \"Ромашка\"";  // as an administrator's file may have brought it
+    const json profile = {{"name", name},
                           {"remote_address", "gw"},
                           {"remote_port", 443.9},
                           {"local_port", 7500},
@@ -276,14 +277,15 @@ TEST_F(ExchangeTest, ProfilesKeepTheirConnections) {
     import({{ "profiles", { profile, profile, lacksPort, 17, half } }});
     QObject::disconnect(listener);
     EXPECT_EQ(refreshed, 1);
-    EXPECT_THAT(told, ElementsAre("The following profiles have not been imported or are "
-                                  "incomplete: new (Already exists), lacks a port (Invalid "
-                                  "parameters), unknown (Invalid parameters), half (Invalid "
-                                  "parameters)."));
+    EXPECT_THAT(told,
+                ElementsAre("The following profiles have not been imported or are "
+                            "incomplete: ООО \"Ромашка\" (Already exists), lacks a port (Invalid "
+                            "parameters), unknown (Invalid parameters), half (Invalid "
+                            "parameters)."));
 
     const json exported = collectSettings("ivan", QmlExecutor::OnlyProfiles)["profiles"];
     const auto found = std::ranges::find(
-        exported, "new", [](const json& each) { return each["name"].get<std::string>(); });
+        exported, name, [](const json& each) { return each["name"].get<std::string>(); });
     ASSERT_NE(found, exported.end());
     EXPECT_EQ((*found)["connections"], json{connection});
     EXPECT_EQ((*found)["pp"], proxy);

@@ -27,7 +27,8 @@ int HUI::AddAccountHandler(ParameterBag& bag) {
     profile.presentMask |= _Account::User;
 
     if (profile.name.empty() || username.empty()) return kvr::result::invalidParameters;
-    if (const int result = checkTexts(profile.name, connection)) return result;
+    if (!bag.isParamExists(Param::WasStored))
+        if (const int result = checkTexts(profile.name, connection)) return result;
     if (user.authType == 1 && connection.params.rasVersion == 3)
         return kvr::result::invalidParameters;
     const bool hasCertificate = user.authType == 0 && (bag.isParamExists(Param::CertPath) ||

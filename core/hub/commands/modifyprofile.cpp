@@ -39,8 +39,7 @@ int HUI::ModifyAccountHandler(ParameterBag& bag) {
         (connection.isTcp ? connection.tcpPort : connection.udpPort) = connection.params.serverPort;
 
     const std::string& newName = bag.lastStrValue(Param::NewName);
-    for (const std::string& name : {profile.name, newName})
-        if (const int result = checkTexts(name, connection)) return result;
+    if (const int result = checkTexts(newName, connection, *stored)) return result;
     const bool hadLogin = stored->userConfig.authType == 1;
     if (user.authType == 0) {
         if (const int result = changeCertificate(bag, profile, *stored, newName)) return result;

@@ -74,23 +74,27 @@ int readFields(const ParameterBag& bag, _Account& profile) {
     return 0;
 }
 
-int checkTexts(const std::string& name, const ConnectionConfigStruct& connection) {
+int checkTexts(const std::string& name, const ConnectionConfigStruct& connection,
+               const _Account& stored) {
     constexpr std::size_t longestAddress = sizeof ServerAddress::bytes;
     constexpr const char* markup = "\"<>'";
+    const _proxy_params &proxy = connection.proxy, &oldProxy = stored.connection.proxy;
     const struct {
-        const std::string& text;
+        const std::string &text, &old;
         const char* forbidden;
         int code;
         bool isAddress = false;
     } rows[] = {
-        {name, markup, kvr::result::forbiddenInProfileName},
-        {connection.proxy.auth, "\"<>'\\", kvr::result::forbiddenInProxyAuth},
-        {connection.proxy.login, markup, kvr::result::forbiddenInProxyLogin},
-        {connection.proxy.password, markup, kvr::result::forbiddenInProxyPassword},
-        {connection.address, "\"<>' ", kvr::result::forbiddenInAddress, true},
-        {connection.proxy.address, "\"<>' ", kvr::result::forbiddenInProxyAddress, true},
+        {name, stored.name, markup, kvr::result::forbiddenInProfileName},
+        {proxy.auth, oldProxy.auth, "\"<>'\\", kvr::result::forbiddenInProxyAuth},
+        {proxy.login, oldProxy.login, markup, kvr::result::forbiddenInProxyLogin},
+        {proxy.password, oldProxy.password, markup, kvr::result::forbiddenInProxyPassword},
+        {connection.address, stored.connection.address, "\"<>' ", kvr::result::forbiddenInAddress,
+         true},
+        {proxy.address, oldProxy.address, "\"<>' ", kvr::result::forbiddenInProxyAddress, true},
     };
-    for (const auto& [text, forbidden, code, isAddress] : rows) {
+    for (const auto& [text, old, forbidden, code, isAddress] : rows) {
+        if (text == old) continue;
         if (isAddress && text.size() > longestAddress) return kvr::result::addressTooLong;
         if (text.find_first_of(forbidden) != text.npos) return code;
     }

@@ -13,7 +13,10 @@ namespace UserInterface {
 /// machine; passwordTooLong for a password longer than any can be.
 int readFields(const ParameterBag& bag, _Account& profile);
 
-/// 0, or the code of the first text that no profile may have. The name may be a new one.
-int checkTexts(const std::string& name, const ConnectionConfigStruct& connection);
+/// 0, or the code of the first text that no new profile may have. The name may be a new one. What
+/// the stored profile has already is taken as it is: imports bring such texts, and front ends send
+/// them back.
+int checkTexts(const std::string& name, const ConnectionConfigStruct& connection,
+               const _Account& stored = {});
 
 }  // namespace UserInterface

@@ -73,7 +73,7 @@ TWPanel {
             Object.assign(given, { profileName: profileName, versionAs: Executor.K4PROTO, localPort: 7500 })
         } else {
             given.profileName = record.profileName
-            if (profileName !== record.profileName) given.profileNewName = profileName
+            if (profileName !== record.profileName.trim()) given.profileNewName = profileName
             var kept = ["attemptsCount", "waitInterval", "useProxyServer", "proxyAddress", "proxyPort",
                         "authentification", "proxyLogin", "proxyPassword"]
             kept.forEach(function(name) { given[name] = record[name] })
