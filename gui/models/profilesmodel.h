@@ -171,7 +171,6 @@ private:
     static void fill(UserInterface::ParameterBag& bag, const QVariantMap& values);
     void removeConnections(const std::string& profile, const QStringList& names);
     void saveConnections(const std::string& profile, Connections connections);
-    void moveDefaultProfile(const std::string& name, const QVariantMap& values);
     void chooseDefaultProfile(const QString& name, UserInterface::ParameterBag& bag);
 
     static void listOwnAddress(_Account& profile);

@@ -142,7 +142,7 @@ bool ProfilesModel::set(int row, const QVariantMap& values) {
     removeConnections(name, removed);
     saveConnections(name, addresses);
     removedConnections_.clear();
-    if (name != oldName && qt(oldName) == defaultProfile_) moveDefaultProfile(name, values);
+    if (qt(oldName) == defaultProfile_) showDefaultProfile(qt(name));  // the command has moved it
     SystemTray::instance()->showMessage(
         title, stored ? kvr::messages::account_modified() : kvr::messages::account_registered(),
         SystemTray::Information, false);
@@ -211,19 +211,6 @@ void ProfilesModel::saveConnections(const std::string& profile, Connections conn
                                                         qt(kvr::messages::error_string(result))));
     }
     if (areStored) removeConnections(profile, replaced);
-}
-
-void ProfilesModel::moveDefaultProfile(const std::string& name, const QVariantMap& values) {
-    UserInterface::ParameterBag bag;
-    Parameters from(values, bag);
-    bag.appendStringParameter(Param::Name, name);
-    from.text(Param::Password, keyPassword);
-    from.text(Param::KeyPassword, keyPassword);
-    from.text(Param::Pin, pin);
-    const int result = Executor::instance()->run(Command::SetParameters, bag);
-    if (result == 0) return showDefaultProfile(qt(name));
-    kvr::log::debug("Failed to write name of the default profile to config");
-    emit showMessage(tr("Default profile"), qt(kvr::messages::error_string(result)));
 }
 
 void ProfilesModel::remove(int row) {

@@ -189,6 +189,7 @@ TEST_F(ProfilesTest, AProfileIsMadeEditedAndDeleted) {
     EXPECT_EQ(model.get(0)["connections"].toList().size(), 2);
     values = loginMap();
     values["profileNewName"] = "Дом";
+    values["keyPassword"] = "key";  // another name is no reason to store it
     EXPECT_TRUE(model.set(0, values));
     model.setProfileLocked(false);
     EXPECT_THAT(connections("Дом"),

@@ -29,6 +29,13 @@ protected:
         hand.press("Edit");
         modelCalls();
     }
+    void chooseKey() {
+        hand.press("Key container");
+        hand.press("ivanov");
+        hand.press("Choose");
+        hand.type("Password", "Secret1!");
+        hand.press("Continue");
+    }
     /// What changed the profiles since the last time.
     std::string modelCalls() {
         return screens.run("profilesModel.takeCalls()").toString().toStdString();
@@ -174,24 +181,43 @@ TEST_F(ProfilesPage, PastedPasswordsAreStoredWhole) {
     }
 }
 
-TEST_F(ProfilesPage, ARenamedProfileThatIsNoLongerTheDefaultLosesItsPassword) {
+TEST_F(ProfilesPage, WhoeverUnsetsTheDefaultProfileHearsThatItsPasswordsGo) {
+    const char* const warning = "Its saved passwords will be deleted, too";
     edit("Офис Москва");
     screens.executor.takeCalls();
+    EXPECT_FALSE(hand.reads(warning));
     hand.press("Use as default");
+    EXPECT_TRUE(hand.reads(warning));
     hand.type("Name", "Office");
     hand.press("Save");
     EXPECT_THAT(modelCalls(), HasSubstr("unsetDefaultProfile"));
     EXPECT_EQ(screens.executor.awaitCalls("deleteSavedPassword"), "deleteSavedPassword(Office)\n");
+
+    for (const bool hasPasswords : {true, false}) {
+        screens.run(hasPasswords ? "" : "profilesModel.stored[0].hasStoredPassword = false");
+        hand.press("Set default profile");
+        EXPECT_EQ(hand.reads(warning), hasPasswords);
+        hand.press("Cancel");
+    }
+}
+
+TEST_F(ProfilesPage, TheNewDefaultProfileKeepsThePasswordOfItsKeyAndSaysSo) {
+    for (const char* const authentication : {"Certificate", "Login/password"}) {
+        const bool usesKey = authentication == std::string("Certificate");
+        edit("Branch 17");
+        hand.press("Use as default");
+        chooseKey();
+        hand.choose("Authentication type", authentication);
+        EXPECT_EQ(hand.reads("The password of its key will be saved, too"), usesKey);
+        if (!usesKey) hand.type("Login", "ivan");
+        hand.press("Save");
+        EXPECT_THAT(modelCalls(),
+                    HasSubstr(usesKey ? R"(setDefaultProfile["Branch 17","Secret1!",""])"
+                                      : R"(setDefaultProfile["Branch 17","",""])"));
+    }
 }
 
 TEST_F(ProfilesPage, AnotherCertificateNeedsAnotherKey) {
-    const auto chooseKey = [&] {
-        hand.press("Key container");
-        hand.press("ivanov");
-        hand.press("Choose");
-        hand.type("Password", "Secret1!");
-        hand.press("Continue");
-    };
     edit("Офис Москва");
     chooseKey();
     hand.press("Save");

@@ -1383,6 +1383,18 @@ To modify the data, click &quot;Back&quot;</source>
         <source>Save</source>
         <translation>Сохранить</translation>
     </message>
+    <message>
+        <source>The password and PIN of its key will be saved, too</source>
+        <translation>Пароль и PIN-код ключа тоже будут сохранены</translation>
+    </message>
+    <message>
+        <source>The password of its key will be saved, too</source>
+        <translation>Пароль ключа тоже будет сохранён</translation>
+    </message>
+    <message>
+        <source>Its saved passwords will be deleted, too</source>
+        <translation>Сохранённые пароли профиля тоже будут удалены</translation>
+    </message>
 </context>
 <context>
     <name>ProfilesModel</name>
@@ -1495,7 +1507,7 @@ To modify the data, click &quot;Back&quot;</source>
     </message>
     <message>
         <source>Unset profile &quot;%1&quot; as default?</source>
-        <translation>Отменить выбор профиля «%1» по умолчанию?</translation>
+        <translation>Снять с профиля «%1» отметку «По умолчанию»?</translation>
     </message>
     <message>
         <source>Set profile &quot;%1&quot; as default instead of profile &quot;%2&quot;?</source>
@@ -1503,7 +1515,7 @@ To modify the data, click &quot;Back&quot;</source>
     </message>
     <message>
         <source>Unset</source>
-        <translation>Отменить выбор</translation>
+        <translation>Снять отметку</translation>
     </message>
     <message>
         <source>Set</source>
@@ -1604,6 +1616,10 @@ To modify the data, click &quot;Back&quot;</source>
     <message>
         <source>Add a profile</source>
         <translation>Добавить профиль</translation>
+    </message>
+    <message>
+        <source>Its saved passwords will be deleted, too.</source>
+        <translation>Сохранённые пароли профиля тоже будут удалены.</translation>
     </message>
 </context>
 <context>

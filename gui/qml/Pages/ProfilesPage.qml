@@ -64,11 +64,12 @@ Rectangle {
                                if (refuse) refuse()
                            })
     }
-    // Reads the profile anew, as its PIN may have been dropped since, but not under an open editor: that
-    // would lose the addresses which are being changed.
+    // Anew, as its passwords may have been saved or dropped since, but not under an open editor: that would
+    // lose the addresses which are being changed.
+    function read(name) { return profilesModel.get(rowOf(name), !profilesModel.is_profile_locked) }
     function connectTo(name, address) {
         if (name === profilesModel.defaultProfile) return Executor.connectWithDefaultProfile(address)
-        var profile = profilesModel.get(rowOf(name), !profilesModel.is_profile_locked)
+        var profile = read(name)
         Executor.connectWithProfile(name, profile.password, profile.pin, address)
     }
 
@@ -93,10 +94,11 @@ Rectangle {
     }
 
     function changeDefault(name) {
-        var before = profilesModel.defaultProfile
+        var before = profilesModel.defaultProfile, profile = read(name)
+        var losses = profile.hasStoredPassword || profile.pin ? "\n\n" + qsTr("Its saved passwords will be deleted, too.") : ""
         mainWindow.confirm(qsTr("Attention"),
                            !before ? qsTr("Set profile \"%1\" as default?").arg(name)
-                         : before === name ? qsTr("Unset profile \"%1\" as default?").arg(name)
+                         : before === name ? qsTr("Unset profile \"%1\" as default?").arg(name) + losses
                          : qsTr("Set profile \"%1\" as default instead of profile \"%2\"?").arg(name).arg(before),
                            before === name ? qsTr("Unset") : qsTr("Set"),
                            function() {

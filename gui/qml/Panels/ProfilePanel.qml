@@ -20,6 +20,13 @@ TWPanel {
     property bool isK3: false
     readonly property bool byCertificate: authentication.currentIndex === Executor.CertAuth
 
+    // A profile that becomes the default one keeps the password and PIN of the key that was chosen for it. One
+    // that no longer is loses what it has saved.
+    readonly property bool becomesDefault: useAsDefault.checked && !record.isDefault
+    readonly property bool losesDefault: !useAsDefault.checked && Boolean(record.isDefault)
+    readonly property var savedKey: becomesDefault && byCertificate ? key : null
+    readonly property bool losesPasswords: losesDefault && Boolean(password.text || record.hasStoredPassword || record.pin)
+
     panelTitle: isNew ? qsTr("Create profile") : qsTr("Edit profile")
     panelOpenedWidth: 530
 
@@ -90,11 +97,11 @@ TWPanel {
     }
 
     function save() {
-        var name = profileName
-        if (!profilesModel.set(modelIndex, parameters())) return
-        if (useAsDefault.checked && !(record.isDefault && !isNew)) {
-            profilesModel.setDefaultProfile(name, key ? key.keyPassword : "", key ? key.pin : "")
-        } else if (!useAsDefault.checked && record.isDefault) {
+        var given = parameters(), name = given.profileNewName || given.profileName
+        if (!profilesModel.set(modelIndex, given)) return
+        if (becomesDefault) {
+            profilesModel.setDefaultProfile(name, savedKey ? savedKey.keyPassword : "", savedKey ? savedKey.pin : "")
+        } else if (losesDefault) {
             profilesModel.unsetDefaultProfile()
             Executor.deleteSavedPassword(name)
         }
@@ -114,6 +121,16 @@ TWPanel {
                 id: useAsDefault
                 type: TWSwitchType.Small
             }
+        }
+        TWText {
+            Layout.fillWidth: true
+            Layout.leftMargin: parent.width - 330
+            visible: text
+            type: TWTextType.Small
+            wrapMode: Text.Wrap
+            text: savedKey && savedKey.pin ? qsTr("The password and PIN of its key will be saved, too")
+                : savedKey ? qsTr("The password of its key will be saved, too")
+                : losesPasswords ? qsTr("Its saved passwords will be deleted, too") : ""
         }
         FormRow {
             text: qsTr("Name")

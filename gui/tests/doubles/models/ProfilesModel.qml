@@ -15,8 +15,9 @@ ListModel {
     signal renameProfile(string oldName)
 
     property var stored: [
-        profile("Офис Москва", ["gw1.example.ru", "gw2.example.ru", "10.0.2.1"]),
-        profile("Branch 2", ["gw2.branch.example.ru"], { authenticationType: 1, login: "ivanov", password: "secret" }),
+        profile("Офис Москва", ["gw1.example.ru", "gw2.example.ru", "10.0.2.1"], { hasStoredPassword: true }),
+        profile("Branch 2", ["gw2.branch.example.ru"], { authenticationType: 1, login: "ivanov", password: "secret",
+                                                         hasStoredPassword: true }),
         profile("Branch 17", ["10.0.17.1", "10.0.17.2"]),
         profile("Test bench", [], { certificate: "", certificateIndex: "", keyContainer: "" }),
         profile("Archive", ["archive.example.ru"], { versionAs: 3, protocol: 0 })
@@ -28,6 +29,7 @@ ListModel {
     function profile(name, addresses, other) {
         return Object.assign({
             profileName: name, versionAs: 4, protocol: 1, authenticationType: 0, login: "", password: "", pin: "",
+            hasStoredPassword: false,
             certificate: "Иванов Иван", certificateIndex: "0", keyContainer: "System/ivanov", keyIndex: 0,
             attemptsCount: 5, waitInterval: 10, useProxyServer: false, proxyAddress: "", proxyPort: 0,
             authentification: "noauth", proxyLogin: "", proxyPassword: "",
