@@ -327,6 +327,7 @@ void websocketConnector::doWrite() {
 void websocketConnector::startHeartbeat() {
     asio::dispatch(ioContext_, [this] {
         connectionTimer_.expires_at(Clock::time_point::max());
+        lastPing_ = Clock::now();  // the configuration has just come: a sign of life, too
         waitForPing();
     });
 }

@@ -355,6 +355,19 @@ TEST_F(WebsocketConnector, LeavesSilentGateways) {
     kill(server.process(), SIGCONT);
 }
 
+/// Somebody may have to confirm on his phone first.
+TEST_F(WebsocketConnector, KeepsGatewaysThatTakeTheirTimeToAnswer) {
+    const auto server = gateway({"--ping", "0.05"});
+    const ConnectorTimes times{.heartbeat = 1000ms, .silence = 870ms};
+    Connection client(to(server.port()), "secret", "", times);
+    client.connector.onConnected = [&] { kill(server.process(), SIGSTOP); };
+    client.start();
+    std::this_thread::sleep_for(times.heartbeat + 500ms);
+    kill(server.process(), SIGCONT);
+    ASSERT_TRUE(client.stands());
+    EXPECT_TRUE(client.echoes({100}));
+}
+
 TEST_F(WebsocketConnector, GivesTheUserAllTheTimeHeNeeds) {
     const auto server = gateway();
     const ConnectorTimes times{.answering = 500ms};
