@@ -7,6 +7,7 @@
 #include "core/log/log.h"
 #include "core/log/sink.h"
 #include "core/log/targets.h"
+#include "k4proto/keys/openssl.h"
 #include "k4proto/log.h"
 
 void setUpLogging(const std::string& program, bool debug) {
@@ -16,4 +17,7 @@ void setUpLogging(const std::string& program, bool debug) {
     kvr::log::add_target(std::make_shared<kvr::log::targets::System>());
     kvr::log::add_target(std::make_shared<kvr::log::targets::Daemon>());
     kvr::log::options().threshold = debug ? 7 : 6;
+    // It was missed when the program was loaded, before there was a log.
+    if (!osslwrap::hasGostEngine())
+        kvr::log::error("OpenSSL has no GOST engine. Install libengine-gost-openssl");
 }

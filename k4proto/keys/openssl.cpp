@@ -52,6 +52,11 @@ const Identifiers& identifiers() {
 void ensureOpenssl() {
     identifiers();
 }
+bool hasGostEngine() {
+    ENGINE* const engine = ENGINE_by_id("gost");
+    ENGINE_free(engine);
+    return engine != nullptr;
+}
 int oldKeyNid() {
     return identifiers().oldKey;
 }

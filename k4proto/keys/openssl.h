@@ -69,6 +69,9 @@ std::string lastError();
 /// A certificate that was parsed before never yields its public key: whoever parses, calls this
 /// first.
 KVR_API void ensureOpenssl();
+/// Whether that engine is installed. Without it, no certificate has a key that OpenSSL knows, and
+/// no newer gateway can be reached.
+KVR_API bool hasGostEngine();
 
 /// Reads DER, or else PEM, with OpenSSL's functions for the type. Null for anything else, which
 /// leaves no errors in OpenSSL's queue.
