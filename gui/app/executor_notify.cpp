@@ -84,6 +84,7 @@ bool Executor::notifyOfConnection(const Message& message, const std::string& tex
         case MessageType::AskOneTimePassword:
             // Other programs on this machine make connections, too; their users answer there.
             if (const auto errand = tunnels_.errand()) {
+                if (type != MessageType::AskNewKeyPassword) tunnels_.noteQuestion();
                 const Questions::For asking(errand);
                 answerService(message, text);
             }

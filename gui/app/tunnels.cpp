@@ -101,6 +101,11 @@ bool Tunnels::insist() {
     return true;
 }
 
+void Tunnels::noteQuestion() {
+    const std::lock_guard lock(mutex_);
+    if (state_ == Enums::STATE_CONNECTED) show(Enums::STATE_RECONNECTING);
+}
+
 void Tunnels::post(std::function<void()> work) {
     const std::lock_guard lock(mutex_);
     enqueue({.kind = Request::Other, .work = std::move(work)});

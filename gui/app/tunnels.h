@@ -70,6 +70,10 @@ public:
     /// again after cancel(), until it answers false.
     bool insist();
 
+    /// The service asks for what it needs to connect, and doesn't tell its state until it has the
+    /// answer: a tunnel that stood is lost.
+    void noteQuestion();
+
     /// Runs in line with the requests.
     void post(std::function<void()> work);
 

@@ -4,7 +4,9 @@
 #include <gmock/gmock.h>
 
 #include <QVariant>
+#include <atomic>
 #include <chrono>
+#include <cstring>
 
 #include "core/messages/codes.h"
 #include "gui/app/qmlexecutor.h"
@@ -151,6 +153,30 @@ TEST_F(ExecutorTest, AConnectionMayAskAndGetsWhatTheUserSays) {
         }
         ASSERT_TRUE(await([&] { return executor_->connectionState() == Enums::STATE_FREE; }));
     }
+}
+
+/// The service doesn't tell its state until it has the answer.
+TEST_F(ExecutorTest, ATunnelThatNeedsAnAnswerIsLost) {
+    addProfile("office", "secret");
+    session_state session = {};
+    session.status = SessionStatus::Connected;
+    std::strcpy(session.user, "ivan");
+    std::atomic<bool> isLost = false;
+    ServiceSocket service("/tmp/kvrcmdm.soc", [&](auto& client, const auto& message) {
+        const bool looks = message.first == MessageType::Statistics;
+        if (looks && isLost)
+            return client.tell(Tell::OneTimePasswordQuestion, passwordRequest(1, "office"));
+        if (looks) client.tell(Tell::Session, ServiceSocket::bytes(session));
+        ServiceSocket::succeed(client, message);
+    });
+    bool isAsked = false;
+    QObject::connect(executor_, &Executor::requestOneTimePassword, [&] { isAsked = true; });
+    executor_->onApplicationInitialized();
+    executor_->ExecuteConnect("office", {}, {}, false, false, -1);
+    EXPECT_TRUE(await([&] { return executor_->connectionState() == Enums::STATE_CONNECTED; }));
+    isLost = true;
+    EXPECT_TRUE(await([&] { return isAsked; }));
+    EXPECT_EQ(executor_->connectionState(), Enums::STATE_RECONNECTING);
 }
 
 TEST_F(ExecutorTest, TheServiceForTlsGatewaysIsHeardAndAnswered) {
