@@ -23,9 +23,8 @@ QmlExecutor* QmlExecutor::instance() {
 QmlExecutor::QmlExecutor() : executor_(Executor::instance()) {
     autoConnecting_->setSingleShot(true);
     autoConnecting_->setInterval(std::chrono::seconds(5));
-    connect(autoConnecting_, &QTimer::timeout, this, [this] {
-        if (autoConnect_) connectWithDefaultProfile();
-    });
+    connect(autoConnecting_, &QTimer::timeout, this,
+            [this] { connectsByItself_ = autoConnect_ && connectWithDefaultProfile(); });
     listen();
     refreshGUISettings();
     onCheckAgainstCrlModeChanged();
@@ -54,8 +53,12 @@ void QmlExecutor::listen() {
                                connectionState_ == Enums::STATE_RECONNECTING;
         if (!isThere && hadTunnel) return onConnectionFailed(result);
         emit connectionFailed(failures::reason(result), failures::explanation(result));
+        if (isThere && std::exchange(mayTryAgain_, false)) autoConnecting_->start();
     });
     relay(&Executor::blockConnect, &QmlExecutor::onBlockConnect);
+    relay(&Executor::crlLoadingComplete, [this] {
+        if (std::exchange(mayTryAgain_, false)) connectWithDefaultProfile();
+    });
     relay(&Executor::checkAgainstCrlModeChanged, &QmlExecutor::onCheckAgainstCrlModeChanged);
     relay(&Executor::tlsResourcesConfigUpdated, &QmlExecutor::tlsResourcesConfigUpdated);
     relay(&Executor::tlsResourcesImportStatus, &QmlExecutor::onTlsResourcesImportStatus);
@@ -96,7 +99,8 @@ void QmlExecutor::listen() {
 
 void QmlExecutor::onChangeConnectState(int state) {
     // Whoever has ended a tunnel meanwhile does not want another one.
-    if (state != Enums::STATE_FREE) autoConnecting_->stop();
+    if (state != Enums::STATE_FREE && state != Enums::STATE_FAILED) autoConnecting_->stop();
+    (state == Enums::STATE_CONNECTING ? mayTryAgain_ : connectsByItself_) = false;
     if (std::exchange(connectionState_, state) != state) emit connectStateChanged(state);
 }
 
@@ -110,6 +114,7 @@ void QmlExecutor::connectionMessageChanged(const QString& message, int type) {
 }
 
 void QmlExecutor::onConnectionFailed(int result) {
+    if (std::exchange(connectsByItself_, false)) awaitWhatLacks(result);
     const QString explanation = failures::explanation(result);
     emit connectionFailed(failures::reason(result), explanation);
     // These two are told to the user elsewhere.

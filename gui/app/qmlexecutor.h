@@ -376,6 +376,7 @@ private:
     // connect
     void tellOfDamage();
     bool prepare(_Account& profile);
+    void awaitWhatLacks(int result);
     bool askUserToTouchIButton();
     void askiButtonMessage();
 
@@ -405,6 +406,8 @@ private:
     bool storePassword_ = false, storePin_ = false;
     bool checkCrl_ = true;
     QTimer* const autoConnecting_ = new QTimer(this);
+    bool connectsByItself_ = false;  // nobody has asked for the attempt that runs
+    bool mayTryAgain_ = false;       // once what it lacked has come
     bool ended_ = false;
     bool importing_ = false;
 

@@ -77,6 +77,19 @@ bool QmlExecutor::connectWithDefaultProfile(int address) {
     return true;
 }
 
+/// After an attempt that nobody has asked for. Whoever logs in may be quicker than the service, and
+/// after his holidays the revocation lists are old.
+void QmlExecutor::awaitWhatLacks(int result) {
+    const bool lacksLists =
+        result == kvr::result::crlNotFound || result == kvr::result::crlOutdated;
+    mayTryAgain_ = lacksLists || result == kvr::result::serviceUnavailable;
+    if (!lacksLists) return;
+    QTimer::singleShot(0, this, [this] {
+        UserInterface::ParameterBag none;
+        executor_->run(UserInterface::Command::UpdateCrls, none);
+    });
+}
+
 void QmlExecutor::setTestConnection() {
     executor_->ExecuteTestConnect();
 }

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 
+#include <chrono>
 #include <fstream>
 
 #include "core/messages/codes.h"
@@ -11,6 +12,7 @@
 
 namespace {
 
+using namespace std::chrono_literals;
 using service::Tell;
 using testing::ElementsAre;
 
@@ -92,6 +94,45 @@ TEST_F(ControllerTest, ConnectsByItselfUnlessTheUserHasDecided) {
     timer->start(10000);
     follow([&] { controller_->connectWithDefaultProfile(); });
     EXPECT_FALSE(timer->isActive()) << "a tunnel would come up that the user has just ended";
+    controller_->setAutoConnect(false);
+}
+
+/// After holidays, the service may be slower than the user, and the revocation lists are old.
+TEST_F(ControllerTest, ConnectsByItselfOnceEverythingIsThere) {
+    addProfile("office", "stored");
+    addProfile("home", "stored");
+    makeDefault("office");
+    controller_->setAutoConnect(true);
+    auto* const timer = controller_->findChild<QTimer*>();
+    follow([&] { timer->start(10); });
+
+    std::atomic<int> requests = 0;
+    std::atomic<bool> isSlow = false;
+    ServiceSocket service("/tmp/kvrcmdm.soc", [&](auto& client, const auto& message) {
+        const bool connects = message.first == MessageType::Connect;
+        requests += connects;
+        ServiceSocket::finish(client, connects ? kvr::result::crlOutdated : 0);
+    });
+    ServiceSocket configuration("/tmp/kvrcfgs.soc", [&](auto& client, const auto& message) {
+        ServiceSocket::succeed(client, message);
+        if (!isSlow) client.tell(Tell::CrlsUpdated);
+    });
+    const auto settle = [] {
+        await([end = std::chrono::steady_clock::now() + 300ms] {
+            return std::chrono::steady_clock::now() > end;
+        });
+    };
+    EXPECT_TRUE(await([&] { return requests == 2; }));
+    settle();
+    EXPECT_EQ(requests, 2) << "the server has no new ones, either";
+
+    // Whoever has tried another profile meanwhile wants no default one.
+    isSlow = true;
+    follow([&] { timer->start(10); });
+    follow([&] { controller_->connectWithProfile("home"); });
+    emit Executor::instance()->crlLoadingComplete();
+    settle();
+    EXPECT_EQ(requests, 4);
     controller_->setAutoConnect(false);
 }
 
