@@ -187,9 +187,10 @@ void SystemTray::notify(const QString& title, const QString& text, int type) {
 }
 
 void SystemTray::showConnection(const QString& title, const QString& text, int type) {
-    ofConnection_ = prepare(title, text, type);
-    // It may fail again in the same words, but not at once.
-    if (type == Warning && !pause_.isActive()) shownOfConnection_.clear();
+    const auto before = std::exchange(ofConnection_, prepare(title, text, type));
+    // It may fail again in the same words, but not at once, nor without a step in between.
+    if (type == Warning && (!pause_.isActive() || before.text != ofConnection_.text))
+        shownOfConnection_.clear();
     // A lost connection may tell of several steps a second. Only what stands for a moment is shown.
     if (type == Warning)
         showLatestOfConnection();

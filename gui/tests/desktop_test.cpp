@@ -301,6 +301,16 @@ TEST_F(DesktopTest, MessagesAboutTheConnectionReplaceEachOther) {
     EXPECT_EQ(notifier.heard().size(), 3u) << "steps that pass at once are not worth a look";
 }
 
+TEST_F(DesktopTest, ASecondFailureIsToldOf) {
+    Notifier notifier;
+    for (const std::size_t count : {1, 2}) {
+        tray_->showConnection("Connecting", "to the office", SystemTray::Information);
+        for (int i = 0; i < 2; ++i)
+            tray_->showConnection("No login", "failed", SystemTray::Warning);  // told twice at once
+        EXPECT_TRUE(await([&] { return notifier.heard().size() == count; })) << count;
+    }
+}
+
 /// Some desktops would not show what takes its place.
 TEST_F(DesktopTest, AMessageThatHasGoneIsNotReplaced) {
     Notifier notifier;

@@ -337,6 +337,20 @@ TEST_F(Window, TellsWhyThereIsNoConnection) {
     EXPECT_TRUE(hand.reads("Not connected"));
 }
 
+TEST_F(Window, TheLastNotificationSaysWhy) {
+    settle(screens);
+    const std::string details = "Authentication error";
+    for (const std::string reason : {"Wrong password", details.c_str()}) {
+        screens.executor.raise("connectionFailed", {reason.c_str(), details.c_str()});
+        screens.tray.takeCalls();
+        screens.executor.raise("connectMessageChanged",
+                               {details.c_str(), QmlExecutor::REPLY_ERROR_TYPE});
+        const std::string title = reason == details ? "Error" : reason;  // nothing twice
+        EXPECT_THAT(screens.tray.takeCalls(),
+                    HasSubstr("showConnection(" + title + ", " + details + ", 2)"));
+    }
+}
+
 TEST_F(Window, NoTunnelIsLostWithoutAWord) {
     settle(screens);
     screens.executor.set("currentConnection", "Office");

@@ -24,7 +24,8 @@ Item {
                 renewal.stop()  // it may be over
                 return notifyOfConnection(qsTr("Warning"), message, warning)
             case Executor.REPLY_ERROR_TYPE:
-                return notifyOfConnection(qsTr("Error"), message, warning)
+                return notifyOfConnection(protection.failure !== message && protection.failure || qsTr("Error"), message,
+                                          warning)
             case Executor.REPLY_CONNECTION_INFO_TYPE:
                 if (Executor.connectionState === Enums.STATE_CONNECTING) return
                 renewal.restart()
