@@ -78,13 +78,16 @@ int CmdIssuer::Put(const Message& request) {
                                                          : kvr::result::timedOut;
     }
     Reply reply;
-    int failure;
+    int failure, reason = 0;
     while ((failure = await(reply, request)) == 0) {
         std::int32_t result = 0;
         switch (reply.message.type()) {
+            case MessageType::WrongOneTimePassword:
+                reason = kvr::result::wrongOneTimePassword;  // the result would blame the login
+                break;
             case MessageType::Finish:
                 if (reply.message.text().size() == sizeof result) reply.message.read(result);
-                return result;
+                return result < 0 && reason ? reason : result;
             case MessageType::Success:
                 return 0;
         }

@@ -96,6 +96,7 @@ inline constexpr int wrongPassword = -1151;
 inline constexpr int noPassword = -1152;
 inline constexpr int noStoredPasswords = -1153;
 inline constexpr int authenticationFailed = -1154;
+inline constexpr int wrongOneTimePassword = -1155;
 inline constexpr int passwordTooWeak = -1160;
 
 // Users, certificates and revocation lists

@@ -5,6 +5,7 @@
 
 #include "core/messages/codes.h"
 #include "core/messages/connection.h"
+#include "core/messages/engine.h"
 #include "core/messages/key.h"
 #include "core/messages/password.h"
 
@@ -107,6 +108,7 @@ constexpr Row rows[] = {
     {result::noPassword, Text("Password has not been provided")},
     {result::noStoredPasswords, Text("Profile does not contain stored passwords")},
     {result::authenticationFailed, Text("Authentication error")},
+    {result::wrongOneTimePassword, two_factor_auth_error},
     {result::passwordTooWeak, Text("Password does not meet security requirements")},
     {result::usersUnknown, Text("Failed to get a logged users information")},
     {result::invalidCertificate, Text("Certificate is invalid")},

@@ -96,6 +96,19 @@ TEST_F(ConnectTest, BringsDecisionsToTheService) {
                 ElementsAre("4 Authentication error", "4 Authentication error", "blocked"));
 }
 
+TEST_F(ConnectTest, AWrongOneTimePasswordIsNotBlamedOnTheLogin) {
+    addProfile("office", "right");
+    int result = kvr::result::authenticationFailed;
+    ServiceSocket service("/tmp/kvrcmdm.soc", [&](Client& client, const Heard&) {
+        client.tell(Tell::WrongOneTimePassword);
+        ServiceSocket::finish(client, result);
+    });
+    hub.initCmdIface();
+    EXPECT_EQ(hub.SendCommand(Command::Connect, office), kvr::result::wrongOneTimePassword);
+    result = 0;
+    EXPECT_EQ(hub.SendCommand(Command::Connect, office), 0) << "the second one was right";
+}
+
 TEST_F(ConnectTest, DeclinesWhatCannotBeAnswered) {
     addProfile("office", "old");
     std::vector<std::string> questions = {"", bytes(std::uint64_t(-1)),

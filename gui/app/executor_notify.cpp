@@ -3,8 +3,10 @@
 #include <utility>
 
 #include "core/log/log.h"
+#include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "gui/app/executor.h"
+#include "gui/app/failures.h"
 #include "gui/app/qmlexecutor.h"
 #include "gui/app/systemtray.h"
 #include "gui/shared/texts.h"
@@ -52,7 +54,9 @@ bool Executor::notifyOfConnection(const Message& message, const std::string& tex
             return true;
         case MessageType::WrongOneTimePassword:
             Cancel();
-            SystemTray::instance()->showMessage(kvr::messages::two_factor_auth_error());
+            announce(&Executor::changeConnectMessage,
+                     failures::reason(kvr::result::wrongOneTimePassword),
+                     int(MessageType::Warning));
             return true;
 
         case MessageType::CrlsLoaded:

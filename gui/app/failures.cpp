@@ -15,6 +15,8 @@ QString failures::reason(int result) {
             return {};
         case kvr::result::authenticationFailed:
             return tr("Wrong login or password");
+        case kvr::result::wrongOneTimePassword:
+            return tr("Wrong one-time code");
         case kvr::result::wrongKeyPassword:
         case kvr::result::tooManyAttempts:
             return tr("Wrong password");

@@ -3078,6 +3078,10 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
         <source>The button &quot;Load&quot; on the page &quot;Certificates&quot;, &quot;CDP&quot; gets lists. If that fails, ask your administrator for them.</source>
         <translation>Списки загружает кнопка «Загрузить» на странице «Сертификаты», «Точки распространения CRL». Если не получится, обратитесь к администратору.</translation>
     </message>
+    <message>
+        <source>Wrong one-time code</source>
+        <translation>Неверный одноразовый код</translation>
+    </message>
 </context>
 <context>
     <name>iButton</name>

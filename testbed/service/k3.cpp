@@ -47,7 +47,6 @@ int resultOf(Error error) {
     switch (error) {
         using enum Error;
         case LoginFail:
-        case LoginFailOnProxy:
             return kvr::result::authenticationFailed;
         case InvalidServerCert:
         case VerifyServerCertChain:

@@ -55,7 +55,6 @@ End endOf(Errors error) {
             case NoError:  // the user wanted no more
                 return kvr::result::terminatedByUser;
             case LoginFail:
-            case LoginFailOnProxy:
             case WrongOTP:
             case NeedOTP:
                 return kvr::result::authenticationFailed;
@@ -178,6 +177,10 @@ private:
         client_->setOnServerVerified([this](const Bytes& der) { return accepts(der, true); });
         client_->setGetOTP([this] {
             const auto password = owner_.oneTimePassword();
+            // He may be away, and has ended nothing.
+            if (!password)
+                objection_ = End{End::ForGood, kvr::result::terminatedByUser,
+                                 k4proto_enum_string(Errors::WrongOTP)};
             return password ? std::make_shared<K4SecContainer>(*password) : nullptr;
         });
         client_->setGetSeedOnly([] {

@@ -35,6 +35,14 @@ std::string questionAbout(const SecContainer& certificate, const std::string& se
     return kvr::messages::untrusted_server_question(server, subject.commonName, issuer.commonName);
 }
 
+/// What is wrong with a certificate that nobody vouches for.
+int faultOf(const SecContainer& certificate) {
+    crypto::x509Cert parsed;
+    const bool isOutOfDate = parsed.load({certificate.begin(), certificate.end()}) &&
+                             !(parsed.checkValidNotBefore() && parsed.checkValidNotAfter());
+    return isOutOfDate ? kvr::result::gatewayCertificateExpired : kvr::result::invalidGatewayChain;
+}
+
 End endOf(End::Chance chance, int result) {
     return {chance, result, kvr::messages::error_string(result)};
 }
@@ -387,10 +395,13 @@ std::optional<End> Session::objectionTo(const SecContainer& certificate, bool ve
         if (std::ranges::count(accepted_, certificate)) return {};
         server = server_;
     }
+    const int fault = faultOf(certificate);
     // A hotel that poses as the gateway must not end the tunnel.
-    if (!asks()) return endOf(End::NotHere, kvr::result::invalidGatewayChain);
-    if (!questions_.trustsServer(questionAbout(certificate, server), attempt_.get_token()))
-        return endOf(End::ForGood, kvr::result::invalidGatewayChain);
+    if (!asks()) return endOf(End::NotHere, fault);
+    std::string question = questionAbout(certificate, server);
+    if (fault == kvr::result::gatewayCertificateExpired)
+        question = kvr::messages::error_string(fault) + ". " + question;
+    if (!questions_.trustsServer(question, attempt_.get_token())) return endOf(End::ForGood, fault);
     const std::lock_guard lock(mutex_);
     accepted_.push_back(certificate);
     return {};

@@ -380,6 +380,15 @@ TEST_F(TunnelTest, AsksWhetherAStrangeGatewayIsTrusted) {
     EXPECT_EQ(next(), final(0));
 }
 
+TEST_F(TunnelTest, SaysThatAGatewaysCertificateHasExpired) {
+    openGateway({"--user", "ivan:secret"}, "secret", "expired");
+    front_.send(Ask::Connect, request_);
+    EXPECT_THAT(next(),
+                Pair(Tell::TrustQuestion, testing::StartsWith("Server certificate has exp")));
+    front_.send(Ask::RefuseServer, request_);
+    EXPECT_EQ(next(), final(kvr::result::gatewayCertificateExpired));
+}
+
 TEST_F(TunnelTest, AsksNobodyWhoHasGone) {
     openGateway({"--user", "ivan:secret", "--forged"}, "secret");
     {
@@ -394,14 +403,21 @@ TEST_F(TunnelTest, AsksNobodyWhoHasGone) {
 
 TEST_F(TunnelTest, GoesThroughTheProfilesProxy) {
     openGateway({"--user", "ivan:secret"}, "secret");
+    const auto connect = [&](const testbed::Program& proxy) {
+        editProfile([&](_Account& profile) {
+            profile.connection.proxy.address = "127.0.0.1";
+            profile.connection.proxy.port = proxy.port();
+            profile.presentMask |= _Account::ProxyIp | _Account::ProxyPort;
+        });
+        front_.send(Ask::Connect, request_);
+        return front_.answers();
+    };
+    // Its login isn't the user's.
+    EXPECT_THAT(connect({"proxy", {"--basic", "corp:secret"}}),
+                testing::IsSupersetOf({Told(Tell::Warning, "Login failed on the proxy server"),
+                                       final(kvr::result::connectionFailed)}));
     const testbed::Program proxy("proxy", {});
-    editProfile([&](_Account& profile) {
-        profile.connection.proxy.address = "127.0.0.1";
-        profile.connection.proxy.port = proxy.port();
-        profile.presentMask |= _Account::ProxyIp | _Account::ProxyPort;
-    });
-    front_.send(Ask::Connect, request_);
-    EXPECT_EQ(next(), final(0));
+    EXPECT_EQ(connect(proxy).back(), final(0));
     EXPECT_THAT(proxy.output(),
                 testing::HasSubstr("127.0.0.1:" + std::to_string(gateway_->port())));
 }
