@@ -113,7 +113,6 @@ Item {
                 }
                 TWText {
                     Layout.fillWidth: true
-                    Layout.preferredWidth: 450  // otherwise that of the longest line
                     wrapMode: Text.Wrap
                     text: dialog.contentText
                 }
