@@ -257,6 +257,34 @@ TEST_F(KeysTest, PasswordsOfProfilesKeysAreChanged) {
     EXPECT_THAT(hub.asked, ElementsAre("new password of Office", "new password of Office"));
 }
 
+/// In place of a removable disk that is missing, another one gives its key of the same number.
+TEST_F(KeysTest, KeysOfOtherCertificatesKeepTheirPassword) {
+    ASSERT_EQ(addPair(), 0);
+    const std::unique_ptr<CertStorage> store(CertStorage::Open("ivan", CertStorage::UserCerts));
+    CertMetadata place;
+    ASSERT_EQ(store->GetMeta(place, 0), 0);
+    ASSERT_EQ(store->Add(SecContainer(std::string_view(read(stranger())))), 1);
+    ASSERT_EQ(store->SetMeta(place, 1), 0);
+    Bag office =
+        bagOf({{Param::Name, "office"}, {Param::CertIndex, "0001"}, {Param::KeyPassword, opening}},
+              {{Param::StorePassword, 1}});
+    ASSERT_EQ(run(Command::AddProfile, office), 0);
+    Bag ofProfile = bagOf({{Param::KeyPassword, opening}, {Param::NewKeyPassword, "New1!"}});
+    Bag ofTls = ofProfile;
+    ofProfile.setParam(Param::Name, "office");
+    ofTls.setParam(Param::KeyStorageType, KeyStorage::FS);
+    ofTls.setParam(Param::KeyIndex, 0);
+
+    EXPECT_EQ(run(Command::ChangeKeyPassword, ofProfile), kvr::result::keyNotLoaded);
+    ASSERT_EQ(store->SetMeta({}, 0), 0);  // only the stranger's key is known to be there
+    EXPECT_EQ(run(Command::ChangeKeyPassword, ofTls), kvr::result::keyNotLoaded);
+    ASSERT_EQ(store->SetMeta(place, 0), 0);
+    EXPECT_TRUE(opens(opening));
+    EXPECT_EQ(run(Command::ChangeKeyPassword, ofTls), 0);
+    EXPECT_TRUE(opens("New1!"));
+    EXPECT_EQ(password(profile("office").userConfig.password), opening);
+}
+
 TEST_F(KeysTest, AKeyThatCameMeanwhileIsNotReplaced) {
     ASSERT_EQ(addPair(), 0);
     ASSERT_EQ(addPair(), 0);

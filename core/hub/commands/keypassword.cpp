@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "common/wipe.h"
-#include "core/certs/certmetadata.h"
+#include "core/certs/certprocessor.h"
 #include "core/config/config.h"
 #include "core/hub/hui.h"
 #include "core/keys/keystorage.h"
@@ -18,7 +18,8 @@ namespace UserInterface {
 
 struct HUI::KeyChange {
     ProfileKeyParams key;
-    std::string storageName;  // as users know it
+    std::string storageName;                 // as users know it
+    std::vector<SecContainer> certificates;  // it has to be the key of one, if there are any
     KvrPasswd knownPin = {}, knownPassword = {};
 
     // What came of it
@@ -41,6 +42,25 @@ bool isKnown(const ParameterBag& bag, ParameterType id, const KvrPasswd& stored,
     return !stored.isEmpty();
 }
 
+bool isSamePlace(const ProfileKeyParams& one, const ProfileKeyParams& other) {
+    return one.storageType == other.storageType && one.storagePath == other.storagePath &&
+           one.containerIndex == other.containerIndex;
+}
+
+/// The user's certificates that have their key there.
+std::vector<SecContainer> certificatesOf(const ProfileKeyParams& key, Context* user) {
+    const std::unique_ptr<CertStorage> store(CertStorage::Open(user, CertStorage::UserCerts));
+    std::list<int> indexes;
+    if (store) store->List(indexes);
+    std::vector<SecContainer> found;
+    for (const int index : indexes) {
+        CertMetadata metadata;
+        if (store->GetMeta(metadata, index) == 0 && isSamePlace(keyParamsIn(metadata), key))
+            store->getContainer(found.emplace_back(), index);
+    }
+    return found;
+}
+
 }  // namespace
 
 int HUI::updateKeyPasswdHandler(ParameterBag& bag) {
@@ -58,8 +78,13 @@ int HUI::updateKeyPasswd(ParameterBag& bag) {
         return kvr::result::keyPasswordNotSupported;
     CertMetadata metadata;
     if (getCertMetaForProfile(*profile, metadata) != 0) return kvr::result::keyInfoNotLoaded;
+    SecContainer certificate;
+    const std::unique_ptr<CertStorage> store(CertStorage::Open(this, CertStorage::UserCerts));
+    if (!store || store->getContainer(certificate, user.certificateIndex()) != 0)
+        return kvr::result::keyInfoNotLoaded;
     KeyChange change{.key = getKeyParamsForProfile(*profile),
                      .storageName = getKeyStorNameForProfile(*profile),
+                     .certificates = {certificate},
                      .knownPin = user.pin,
                      .knownPassword = user.password};
     if (metadata.getRecordData(CertMetadata::KeyIndex).empty()) return kvr::result::invalidKeyInfo;
@@ -78,11 +103,12 @@ int HUI::updateKeyPasswd(ParameterBag& bag) {
 }
 
 int HUI::updateKeyPasswdTls(ParameterBag& bag) {
-    KeyChange change{.key = {.storagePath = bag.getStrValue(Param::KeyStoragePath),
-                             .containerName = {},
-                             .containerIndex = bag.getIntValue(Param::KeyIndex),
-                             .storageType = bag.getIntValue(Param::KeyStorageType)},
-                     .storageName = "System"};
+    const ProfileKeyParams key{.storagePath = bag.getStrValue(Param::KeyStoragePath),
+                               .containerName = {},
+                               .containerIndex = bag.getIntValue(Param::KeyIndex),
+                               .storageType = bag.getIntValue(Param::KeyStorageType)};
+    KeyChange change{
+        .key = key, .storageName = "System", .certificates = certificatesOf(key, this)};
     return changeKeyPassword(bag, change);
 }
 
@@ -111,6 +137,13 @@ int HUI::changeKeyPassword(const ParameterBag& bag, KeyChange& change) {
     const auto container = crypto::createPcks15Container();
     if (storage->Get(bytes, index, KeyStorage::newerKeySize) < 0 ||
         !container->load({bytes.begin(), bytes.end()}))
+        return kvr::result::keyNotLoaded;
+    // In place of a disk that is missing, another one gives its key of the same number.
+    const auto isStrange = [&](const SecContainer& certificate) {
+        return CertProcessor::checkKey(bytes, current, certificate) ==
+               kvr::result::keyOfAnotherCertificate;
+    };
+    if (!change.certificates.empty() && std::ranges::all_of(change.certificates, isStrange))
         return kvr::result::keyNotLoaded;
     if (!isKnown(bag, Param::NewKeyPassword, {}, change.password))
         if (const int result =
@@ -155,12 +188,14 @@ int HUI::changeKeyPassword(const ParameterBag& bag, KeyChange& change) {
 void HUI::renewStoredPasswords(const KeyChange& change) try {
     std::list<_Account> profiles;
     profileStore().ListAccounts(profiles);
+    const ProfileKeyParams& key = change.key;
     for (const _Account& profile : profiles) {
-        const ProfileKeyParams key = getKeyParamsForProfile(profile);
+        // Disks take turns in a place.
         if (!(profile.presentMask & _Account::KeyPassword) ||
-            key.storageType != change.key.storageType ||
-            key.storagePath != change.key.storagePath ||
-            key.containerIndex != change.key.containerIndex)
+            !isSamePlace(getKeyParamsForProfile(profile), key) ||
+            CertProcessor(this, CertStorage::UserCerts)
+                    .checkKeyPass(key.storagePath, key.containerIndex, key.storageType, change.pin,
+                                  change.password, profile.userConfig.certificateIndex()) != 0)
             continue;
         _Account secrets(profile.name);
         secrets.userConfig.password.assign(KvrSecContainer(change.password));
