@@ -419,6 +419,27 @@ TEST_F(StoredPinsTest, AreAskedForUntilTheTokenOpens) {
                 ElementsAre(testing::Pair(MessageType::Connect, testing::HasSubstr("key1234"))));
 }
 
+/// Programs may know no other PIN than the one that was refused, and cards lock themselves.
+TEST_F(KeysTest, RefusedPinsAreNotTriedAgain) {
+    const testbed::Card card;
+    ASSERT_EQ(addPair(bagOf(
+                  {{Param::TargetStoragePath, card.serial}, {Param::Pin, std::string(card.pin)}},
+                  {{Param::KeyStorageType, KeyStorage::RUTOKEN}})),
+              0);
+    ASSERT_EQ(
+        run(Command::AddProfile, bagOf({{Param::Name, "office"}, {Param::CertIndex, "0000"}})), 0);
+    std::list<std::string> pins{"1111", "2222", "1111", "3333", std::string(card.pin)};
+    hub.answer = [&](const std::string& question) {
+        if (!question.starts_with("PIN")) return std::string(opening);
+        const std::string pin = pins.front();
+        pins.pop_front();
+        return pin;
+    };
+    EXPECT_EQ(run(Command::Connect, bagOf({{Param::Name, "office"}})),
+              kvr::result::keyStorageNotOpened);
+    EXPECT_EQ(card.commands.wrongPins, 2);
+}
+
 TEST_F(KeysTest, KeysOnTokensKeepTheirPlace) {
     const testbed::Tokens tokens;
     const std::string serial = tokens.add("1234");

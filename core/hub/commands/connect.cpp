@@ -100,8 +100,10 @@ int HUI::ConnectHandler(ParameterBag& bag) {
 /// the user would have to begin anew. A storage that is missing is left to what follows.
 int HUI::askRightPin(std::string& pin, bool& store, const std::string& storage,
                      const ProfileKeyParams& key) {
-    while (true) {
+    for (std::vector<kvr::WipedText> refused;; refused.emplace_back(pin)) {
         if (const int result = askPin(pin, store, storage)) return result;
+        // Each try brings the token closer to being locked, and a program may know no other PIN.
+        if (std::ranges::count(refused, pin)) return kvr::result::keyStorageNotOpened;
         const std::unique_ptr<KeyStorage> opened(
             KeyStorage::Open(this, key.storagePath, pin, key.storageType));
         if (opened || !StoragesManager::isPluggedIn(key.storageType, key.storagePath)) return 0;
