@@ -1,6 +1,7 @@
 #include "core/request/genrequest.h"
 
 #include "core/messages/codes.h"
+#include "core/secrets/kvr_passwd.h"
 #include "k4proto/certificates/request.h"
 #include "k4proto/keys/twcrypt_random.h"
 
@@ -37,6 +38,7 @@ int GenRequest::Generate(const std::string& seed, std::shared_ptr<GenReqProcesso
     const CertRequestData& data = processor->getData();
     if (data.keyPassword.empty() || data.commonName.empty() || data.requestFileName.empty())
         return kvr::result::invalidValue;
+    if (data.keyPassword.size() > KvrPasswd::capacity) return kvr::result::passwordTooLong;
 
     const auto taker = std::dynamic_pointer_cast<GenReqProcessorV4>(processor);
     std::vector<char> der, pem, container;

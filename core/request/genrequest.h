@@ -12,8 +12,9 @@ public:
     explicit GenRequest(Context* context) : context(context) {}
 
     /// Makes a key pair from the seed (40 bytes) and a request for its certificate, and hands both
-    /// to the processor, which reports the outcome before this returns. invalidValue: its data lack
-    /// the common name, the key password or the request file, and nothing is reported.
+    /// to the processor, which reports the outcome before this returns. Nothing is reported when
+    /// its data won't do. invalidValue: they lack the common name, the key password or the request
+    /// file; passwordTooLong: no connection could use the key.
     int Generate(const std::string& seed, std::shared_ptr<GenReqProcessor> processor);
 
     /// The whole dialog. 0, or a negative code; terminatedByUser when input has ended.

@@ -1,10 +1,12 @@
 // Private keys and the certificates that they belong to.
 #include "common/base64.h"
+#include "common/keyfile.h"
 #include "core/certs/certprocessor.h"
 #include "core/keys/keystorage.h"
 #include "core/messages/codes.h"
 #include "core/tests/hub.h"
 #include "testbed/certificates/authority.h"
+#include "testbed/keys/keys.h"
 #include "testbed/machine/card.h"
 #include "testbed/machine/tokens.h"
 
@@ -191,6 +193,14 @@ TEST_F(KeysTest, KeyFilesAreImportedFromStorages) {
     EXPECT_EQ(import("nothing", opening), kvr::result::keyNotLoaded);
     EXPECT_EQ(import("letter", opening), kvr::result::invalidKeyFormat);
     EXPECT_EQ(import("private.key", "wrong"), kvr::result::wrongKeyPassword);
+    const auto tag = kvr::keyfile::bytes<64>("magic");
+    const auto body = kvr::keyfile::bytes<32>("internal_key"),
+               mixer = kvr::keyfile::bytes<32>("new_key");
+    const std::string endless(66, 'x');
+    const testbed::Bytes start(8), key(32, 'k');
+    const auto file = testbed::keyFile({tag, body, mixer}, endless, start, key, u"Endless");
+    std::ofstream(home + "/endless.key") << std::string(file.begin(), file.end());
+    EXPECT_EQ(import("endless.key", endless), kvr::result::passwordTooLong);
     EXPECT_EQ(import("private.key", opening), kvr::result::terminatedByUser);
     hub.entropy = std::string(41, 'e');
     EXPECT_EQ(import("private.key", opening), kvr::result::unknownError);

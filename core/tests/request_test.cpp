@@ -126,6 +126,8 @@ TEST_F(Requests, LeaveNothingBehindWhenTheyFail) {
         int result;
     } cases[] = {
         {"no password", [&] { data.keyPassword.clear(); }, seed, kvr::result::invalidValue},
+        {"a password that no connection takes", [&] { data.keyPassword.assign(66, 'x'); }, seed,
+         kvr::result::passwordTooLong},
         {"no seed", nothing, "", -kvr::result::requestNotMade},
         {"a short seed", nothing, seed.substr(1), -kvr::result::requestNotMade},
         {"no storage chosen", [&] { data.ksType = KeyStorage::DEFAULT; }, seed,

@@ -731,6 +731,10 @@ must be official without abbreviations</source>
         <source>Still missing: %1</source>
         <translation>Не хватает: %1</translation>
     </message>
+    <message>
+        <source>At most %1 characters</source>
+        <translation>Не более %1 символов</translation>
+    </message>
 </context>
 <context>
     <name>CustomPasswordDialogTls</name>

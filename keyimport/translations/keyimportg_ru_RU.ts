@@ -59,6 +59,10 @@
         <source>Still missing: %1</source>
         <translation>Не хватает: %1</translation>
     </message>
+    <message>
+        <source>At most %1 characters</source>
+        <translation>Не более %1 символов</translation>
+    </message>
 </context>
 <context>
     <name>EntropyDialog</name>

@@ -33,6 +33,8 @@ int HUI::appendKeyPairHandler(ParameterBag& bag) {
             return kvr::result::wrongKeyPassword;
         if (file.opensWith(access.password)) break;
     }
+    if (access.password.size() > KvrPasswd::capacity)
+        return kvr::result::passwordTooLong;  // no connection could use the key
     kvr::WipedText seed;
     const int result = generateEntropy(seed, 4);
     if (result < 0 || seed.size() != 40) {

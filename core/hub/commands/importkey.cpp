@@ -25,6 +25,8 @@ int HUI::importKeyHandler(ParameterBag& bag) {
     const KeyFile file(content);
     if (!file.isValid()) return kvr::result::invalidKeyFormat;
     if (!file.opensWith(access.password)) return kvr::result::wrongKeyPassword;
+    if (access.password.size() > KvrPasswd::capacity)
+        return kvr::result::passwordTooLong;  // no connection could use the key
     auto [result, entropy] = tryGenerateEntropy(4);
     const kvr::WipedText seed(entropy);
     kvr::wipe(entropy);

@@ -23,6 +23,7 @@ TWPopup {
     property alias tryCount: password.tryCount
 
     readonly property int minimumLength: 6
+    readonly property int maximumSize: 65  // in bytes; no connection could use a key under a longer one
     readonly property string specialCharacters: "\":;',.<>?/\\{}[]~!@#$%^&*-_+=|№()"
     readonly property bool ready: passwordValue && (!confirmationVisible
                                                     || confirmation.text === passwordValue && !weakness(passwordValue))
@@ -38,6 +39,8 @@ TWPopup {
         var foreign = characters.find(function(character) { return !/[A-Za-z0-9]/.test(character) && !isSpecial(character) })
         if (foreign === " ") return qsTr("No spaces")
         if (foreign) return qsTr("Not allowed: %1").arg(foreign)
+        var size = unescape(encodeURIComponent(password)).length  // "№" takes three
+        if (size > maximumSize) return qsTr("At most %1 characters").arg(Math.floor(maximumSize * characters.length / size))
         var missing = !/[A-Z]/.test(password) ? qsTr("uppercase Latin letter")
                     : !/[a-z]/.test(password) ? qsTr("lowercase Latin letter")
                     : !/[0-9]/.test(password) ? qsTr("digit")
