@@ -86,6 +86,12 @@ SecContainer KeyStorage::makeContainer(const SecContainer& keyPart, std::string_
     return container;
 }
 
+bool KeyStorage::holds(int index) {
+    std::list<int> indexes;
+    List(indexes);
+    return std::ranges::count(indexes, index) > 0;
+}
+
 std::vector<KeyStorage::key_param> KeyStorage::containers() {
     std::list<int> indexes;
     List(indexes);

@@ -104,6 +104,9 @@ public:
     /// part must never grow to the size of the newer ones.
     static SecContainer makeContainer(const SecContainer& keyPart, std::string_view name);
 
+    /// Whether this very storage has the container. A removable disk that is gone still gives those
+    /// of others.
+    bool holds(int index);
     /// All containers that can be read, with their names.
     std::vector<key_param> containers();
     /// The name of a container, "[ unnamed key ]" in the user's language when it has none. -1:

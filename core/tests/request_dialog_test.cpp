@@ -14,6 +14,7 @@
 #include "k4proto/keys/pkey_container.h"
 #include "testbed/certificates/openssl.h"
 #include "testbed/machine/card.h"
+#include "testbed/machine/stick.h"
 #include "testbed/machine/tokens.h"
 
 namespace fs = std::filesystem;
@@ -135,17 +136,6 @@ TEST_F(RequestDialog, EndsWithARequest) {
               905 + std::string("Анна Петрова (25-12-2026 10:00:00)").size());
 }
 
-/// A disk on USB.
-struct Stick {
-    Stick() {
-        testbed::run("mkdir -p /media/stick && mount -t tmpfs /dev/sdz1 /media/stick");
-        testbed::run("mount -t tmpfs none /sys/bus");
-        fs::create_directories(
-            "/sys/bus/usb/drivers/usb-storage/1-1:1.0/host6/target6:0:0/6:0:0:0/block/sdz/sdz1");
-    }
-    ~Stick() { testbed::run("umount /sys/bus /media/stick"); }
-};
-
 /// What becomes of a key later: it gets a new password and is deleted. Cards keep theirs.
 void useKey(KeyStorage& storage, int index, bool stays) {
     const K4SecContainer old(std::string_view("Key-pass1")), fresh(std::string_view("Key-pass2"));
@@ -170,7 +160,7 @@ void useKey(KeyStorage& storage, int index, bool stays) {
 }
 
 TEST_F(RequestDialog, PutsTheKeyWhereTheUserWants) {
-    const Stick stick;
+    const testbed::Stick stick("stick");
     const testbed::Card card;
     const testbed::Tokens tokens;
     const std::string token = tokens.add("1234"), cardPin(card.pin);
@@ -182,7 +172,7 @@ TEST_F(RequestDialog, PutsTheKeyWhereTheUserWants) {
         std::unique_ptr<TerminalDialog> dialog = std::make_unique<TerminalDialog>(hold);
     } cases[] = {
         {"1\n", KeyStorage::FS, "", ""},
-        {"2\n", KeyStorage::USB_FLASH, "/media/stick", ""},
+        {"2\n", KeyStorage::USB_FLASH, stick.path, ""},
         {"3\n" + cardPin + "\n", KeyStorage::RUTOKEN, card.serial, cardPin},
         {"4\n1234\n", KeyStorage::ESMART, token, "1234"},
         {"4\n4321\n", KeyStorage::ESMART, token, "1234", -kvr::result::keyStorageNotOpened % 256},

@@ -103,7 +103,8 @@ int StoragesModel::copyKeyToSystemStorage(int row, const QString& pin, int keyIn
         const Storage from(KeyStorage::Open(&owner_, place.mountPoint, pin.text(), place.type));
         const Storage to(KeyStorage::Open(&owner_, "", "", KeyStorage::FS));
         SecContainer container;
-        if (!from || !to || from->Get(container, keyIndex, -1) <= 0) return failed;
+        if (!from || !to || from->Get(container, keyIndex, -1) <= 0 || !from->holds(keyIndex))
+            return failed;
         return std::max(to->Add(container), failed);
     });
 }

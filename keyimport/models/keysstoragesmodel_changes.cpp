@@ -31,7 +31,9 @@ Opened open(Context& user, const StorageInfo& storage, std::string_view pin = {}
 int add(KeyStorage& storage, const SecContainer& container) {
     const int index = storage.Add(container);
     SecContainer written;
-    if (index < 0 || (storage.Get(written, index, -1) > 0 && written == container)) return index;
+    if (index < 0 ||
+        (storage.Get(written, index, -1) > 0 && written == container && storage.holds(index)))
+        return index;
     storage.Del(index);
     return -1;
 }
@@ -84,7 +86,8 @@ void KeysStoragesModel::change(const QModelIndex& idx, Change change) {
 /// Meanwhile another program may have given the key's index to another key.
 bool KeysStoragesModel::isStill(KeyStorage& storage, const Place& key) {
     std::string name;
-    return storage.TakeNameByIndex(name, key.index) == 0 && name == key.name;
+    return storage.TakeNameByIndex(name, key.index) == 0 && name == key.name &&
+           storage.holds(key.index);
 }
 
 void KeysStoragesModel::removeKey(const QModelIndex& idx) {

@@ -4,6 +4,7 @@
 #include <list>
 #include <memory>
 
+#include "common/text.h"
 #include "core/certs/certstorage.h"
 #include "core/config/config.h"
 #include "core/messages/codes.h"
@@ -57,12 +58,17 @@ std::vector<int> getCertsFromKey(int keyIndex, const std::string& keyName) {
         CertStorage::Open(getRealUserName(), CertStorage::UserCerts));
     std::list<int> certificates;
     if (store) store->List(certificates);
+    // They know the whole name. Containers have the start of a long one, and lists show that.
+    const auto isShown = [&](const SecContainer& name) {
+        const SecContainer kept = KeyStorage::makeContainer({}, name.text());
+        return kvr::printable(std::string(kept.text())) == keyName;
+    };
     std::vector<int> found;
     for (const int certificate : certificates) {
         CertMetadata key;
         if (store->GetMeta(key, certificate) == 0 &&
             CertMetadata::toNumber(key.getRecordData(CertMetadata::KeyIndex), -1) == keyIndex &&
-            key.getRecordData(CertMetadata::KeyName).text() == keyName)
+            isShown(key.getRecordData(CertMetadata::KeyName)))
             found.push_back(certificate);
     }
     return found;

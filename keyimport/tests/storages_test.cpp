@@ -11,6 +11,7 @@
 #include "keyimport/models/keysstoragesmodel.h"
 #include "keyimport/models/storagesmodel.h"
 #include "testbed/certificates/authority.h"
+#include "testbed/machine/stick.h"
 #include "testbed/machine/tokens.h"
 
 namespace {
@@ -47,10 +48,10 @@ protected:
         QSignalSpy refreshed(tree_.get(), &Tree::modelDataRefreshed);
         EXPECT_TRUE(await([&] { return refreshed.count() > 0; }));
     }
-    std::unique_ptr<KeyStorage> storage(int type = KeyStorage::FS) {
+    std::unique_ptr<KeyStorage> storage(int type = KeyStorage::FS, const std::string& path = "") {
         const bool isToken = type == KeyStorage::ESMART;
         return std::unique_ptr<KeyStorage>(
-            KeyStorage::Open(&context_, isToken ? token_ : "", isToken ? pin : "", type));
+            KeyStorage::Open(&context_, isToken ? token_ : path, isToken ? pin : "", type));
     }
     static SecContainer key(std::size_t size, const char* name) {
         return KeyStorage::makeContainer(SecContainer(std::string(size, 'k')), name);
@@ -109,13 +110,15 @@ TEST_F(StoragesTest, AreOfferedForAChoice) {
 
 TEST_F(StoragesTest, KeysAreCopiedMovedAndRemoved) {
     ASSERT_EQ(storage()->Add(key(120, "older")), 0);
-    ASSERT_EQ(storage()->Add(key(905, "newer")), 1);
+    // Containers keep the start of it.
+    const std::string name(240, 'n'), kept = name.substr(0, 230);
+    ASSERT_EQ(storage()->Add(key(905, name.c_str())), 1);
     open();
     EXPECT_EQ(tree_->rowCount(), 2);
     EXPECT_THAT(testbed::run("pkcs11-tool --module /usr/lib64/libisbc_pkcs11_main.so -L"),
                 Not(HasSubstr("PIN count low")))
         << "looking costs a token no attempt";
-    EXPECT_THAT(rows(), ElementsAre("older: Unavailable", "newer: Unavailable"));
+    EXPECT_THAT(rows(), ElementsAre("older: Unavailable", kept + ": Unavailable"));
     EXPECT_EQ(tree_->getItem(tree_->index(0, 0)), (QVariantMap{{"name", "System"}, {"type", 0}}));
 
     tree_->copyKey(shownKey(0), toToken(""));
@@ -133,7 +136,7 @@ TEST_F(StoragesTest, KeysAreCopiedMovedAndRemoved) {
     metadata.add(CertMetadata::KeyIndex, 1);
     metadata.add(CertMetadata::KeyStorageType, KeyStorage::FS);
     metadata.add(CertMetadata::KeyStoragePath, "");
-    metadata.add(CertMetadata::KeyName, "newer");
+    metadata.add(CertMetadata::KeyName, name);
     const testbed::Authority authority("Root");
     for (const int index : {0, 1}) {
         ASSERT_EQ(
@@ -149,13 +152,13 @@ TEST_F(StoragesTest, KeysAreCopiedMovedAndRemoved) {
     ASSERT_EQ(store().AddAccount(office), 0);
     tree_->moveKey(shownKey(1), toToken(pin));
     EXPECT_THAT(told_, HasSubstr("successfully moved"));
-    EXPECT_THAT(keysOn(KeyStorage::ESMART), UnorderedElementsAre("older", "newer"));
+    EXPECT_THAT(keysOn(KeyStorage::ESMART), UnorderedElementsAre("older", kept));
     EXPECT_THAT(keysOn(KeyStorage::FS), ElementsAre("older"));
     for (const int index : {0, 1}) {
         ASSERT_EQ(certificates->GetMeta(metadata, index), 0);
         EXPECT_EQ(metadata.getRecordData(CertMetadata::KeyStoragePath).text(), token_);
     }
-    EXPECT_EQ(getCertFromKey(1, "newer"), 0);
+    EXPECT_EQ(getCertFromKey(1, kept), 0);
     EXPECT_EQ(profile("office").presentMask & _Account::secrets, _Account::KeyPassword)
         << "the PIN was that of another place";
     awaitRows();
@@ -171,6 +174,19 @@ TEST_F(StoragesTest, KeysAreCopiedMovedAndRemoved) {
     tree_->removeKey({});
     EXPECT_THAT(told_, HasSubstr("no longer in its place"));
     tree_->removeKey(shownKey(0));
+    EXPECT_THAT(keysOn(KeyStorage::FS), IsEmpty());
+}
+
+TEST_F(StoragesTest, KeysOfAPulledDiskAreNotThoseOfAnother) {
+    std::optional<testbed::Stick> mine("mine");
+    const testbed::Stick others("others");
+    for (const std::string& disk : {mine->path, others.path})
+        ASSERT_EQ(storage(KeyStorage::USB_FLASH, disk)->Add(key(905, "Office")), 0);
+    open();
+    ASSERT_THAT(rows(), testing::SizeIs(2));
+    mine.reset();
+    tree_->copyKey(shownKey(0, 1), {{"mount_point", ""}, {"kstype", KeyStorage::FS}});
+    EXPECT_THAT(told_, HasSubstr("no longer in its place"));
     EXPECT_THAT(keysOn(KeyStorage::FS), IsEmpty());
 }
 
