@@ -53,14 +53,8 @@ TWPanel {
         if (storagesModel.checkKeyPassword(row, keys.pin, certificateIndex, key.keyIndex, password, protocolVersion) < 0)
             return mainWindow.tell(qsTr("Error"), qsTr("Error decrypting the key with the specified password. "
                                                        + "The wrong password or key container may have been selected."))
-        var index = key.keyIndex
-        if (storagesModel.isUsbStorage(row)) {
-            index = storagesModel.copyKeyToSystemStorage(row, keys.pin, index)
-            if (index < 0) return
-            row = 0
-        }
-        chosen = { path: String(storagesModel.getStoragePath(row)), keyIndex: index }
-        keyContainerSelected(row, keys.pin, key.keyName, index, password)
+        chosen = { path: keys.path, keyIndex: key.keyIndex }
+        keyContainerSelected(row, keys.pin, key.keyName, key.keyIndex, password)
         passwordDialog.close()
         close()
     }
