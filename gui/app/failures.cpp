@@ -26,6 +26,8 @@ QString failures::reason(int result) {
         case kvr::result::keyStorageNotOpened:
         case kvr::result::keyNotLoaded:
             return tr("The key can't be read. Is its token or disk plugged in, and the PIN right?");
+        case kvr::result::keyOfAnotherCertificate:
+            return tr("The key belongs to another certificate. Is the right disk plugged in?");
         case kvr::result::certificateExpired:
             return tr("Your certificate has expired");
         case kvr::result::certificateRevoked:

@@ -3094,6 +3094,10 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
         <source>Wrong one-time code</source>
         <translation>Неверный одноразовый код</translation>
     </message>
+    <message>
+        <source>The key belongs to another certificate. Is the right disk plugged in?</source>
+        <translation>Ключ относится к другому сертификату. Тот ли диск подключён?</translation>
+    </message>
 </context>
 <context>
     <name>iButton</name>

@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "core/certs/certstorage.h"
+#include "common/wipe.h"
+#include "core/certs/certprocessor.h"
 #include "core/messages/codes.h"
 #include "core/users/rights.h"
 #include "testbed/service/failure.h"
@@ -26,7 +27,8 @@ struct Parts {
 
 }  // namespace
 
-Identity::Identity(const Plan& plan) : pin_(plan.profile.userConfig.pin) {
+Identity::Identity(const Plan& plan)
+    : pin_(plan.profile.userConfig.pin), password_(plan.profile.userConfig.password) {
     context_.username = plan.user;
     const std::string& text = plan.profile.userConfig.cert;
     const int index = static_cast<int>(std::strtol(text.c_str(), nullptr, 16));
@@ -54,6 +56,13 @@ auto Identity::inStorage(const Work& work) {
 
 SecContainer Identity::key() {
     key_ = inStorage([&](KeyStorage& storage) { return Parts(storage, index_).key; });
+    // Engines would call its password wrong, and the user would be asked for another one.
+    KvrSecContainer password;
+    password_.getPasswdContainer(password);
+    constexpr int strange = kvr::result::keyOfAnotherCertificate;
+    if (UserInterface::CertProcessor::checkKey(key_, kvr::WipedText(password.text()),
+                                               certificate_) == strange)
+        throw Failure(strange);
     return key_;
 }
 

@@ -15,7 +15,8 @@ public:
     explicit Identity(const Plan& plan);
 
     const SecContainer& certificate() const { return certificate_; }  // DER
-    /// The key container, without the name that storages keep behind it.
+    /// The key container, without the name that storages keep behind it. Throws a Failure when it
+    /// is not there, or when the password opens it and it is not the certificate's.
     SecContainer key();
     /// Engines put a new seed into the container. False: that failed, or the user has given the key
     /// another password since it was read, which would be lost.
@@ -27,7 +28,7 @@ private:
     std::unique_ptr<KeyStorage> openStorage();
 
     Context context_;
-    const KvrPasswd pin_;
+    const KvrPasswd pin_, password_;
     SecContainer certificate_, key_;
     std::string storagePath_;
     StorageType storageType_ = KeyStorage::DEFAULT;

@@ -491,6 +491,21 @@ TEST_F(TunnelTest, AsksForANewKeyPasswordWhenTheOldOneIsOver) {
     }
 }
 
+TEST_F(TunnelTest, TakesNoStrangeKeyForAWrongPassword) {
+    service_.reset();
+    const testbed::Office office;
+    office.storeProfiles("ivan");
+    const auto container = crypto::createPcks15Container();
+    K4MaskedSecContainer<32> key;
+    key.assign(std::string(32, 'k').data(), 32);
+    EXPECT_TRUE(container->generate(key, {}, K4SecContainer("key"sv), K4SecContainer(24), 0));
+    std::ofstream("/home/ivan/.kvr/key/0000/key").write(container->getBinary().data(), 905);
+    front_.send(Ask::Connect, connectRequest("ivan", testbed::Office::withCertificate, "wrong"));
+    EXPECT_EQ(next().first, Tell::KeyPasswordQuestion);
+    front_.send(Ask::KeyPassword, "key\0\0"s);
+    EXPECT_EQ(next(), final(kvr::result::keyOfAnotherCertificate));
+}
+
 TEST_F(TunnelTest, HandsOnOneTimePasswords) {
     openGateway({"--user", "ivan:secret:123456"}, "secret");
     const struct {
