@@ -28,6 +28,8 @@ QString failures::reason(int result) {
             return tr("The key can't be read. Is its token or disk plugged in, and the PIN right?");
         case kvr::result::keyOfAnotherCertificate:
             return tr("The key belongs to another certificate. Is the right disk plugged in?");
+        case kvr::result::randomNotReady:  // each connection leaves a new seed with the key
+            return tr("The key can't be written. Is its disk full or write-protected?");
         case kvr::result::certificateExpired:
             return tr("Your certificate has expired");
         case kvr::result::certificateRevoked:

@@ -3098,6 +3098,10 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
         <source>The key belongs to another certificate. Is the right disk plugged in?</source>
         <translation>Ключ относится к другому сертификату. Тот ли диск подключён?</translation>
     </message>
+    <message>
+        <source>The key can&apos;t be written. Is its disk full or write-protected?</source>
+        <translation>Не удаётся записать ключ. Диск не заполнен и не защищён от записи?</translation>
+    </message>
 </context>
 <context>
     <name>iButton</name>
