@@ -141,6 +141,8 @@ TEST(TextField, ShowsItsErrorOrElseItsHint) {
     field.setProperty("infoMessageVisible", false);
     field.setProperty("isError", true);
     EXPECT_GT(field.property("implicitHeight").toInt(), 45);
+    field.setProperty("visible", false);  // on a page that comes back with everything in its place
+    EXPECT_GT(field.property("implicitHeight").toInt(), 45);
 }
 
 class ComboBox : public testing::Test {

@@ -47,7 +47,7 @@ FocusScope {
     }
 
     implicitWidth: 200
-    implicitHeight: message.visible ? message.y + message.height : 32
+    implicitHeight: message.text ? message.y + message.height : 32
     Accessible.ignored: true
 
     T.TextField {

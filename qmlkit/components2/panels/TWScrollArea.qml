@@ -34,8 +34,9 @@ Flickable {
         if (!item) return
         // What was clicked stays under the pointer for a second click, but whoever types wants to see it.
         if (focused.focusReason === Qt.MouseFocusReason && !(focused instanceof TextInput)) return
-        var top = focused.mapToItem(contentItem, 0, 0).y - padding
-        var bottom = top + focused.height + 2 * padding
+        var shown = focused instanceof TextInput ? focused.parent : focused  // with the field's message
+        var top = shown.mapToItem(contentItem, 0, 0).y - padding
+        var bottom = top + shown.height + 2 * padding
         contentY = Math.max(0, Math.min(Math.max(contentY, bottom - height), top))
     }
 
