@@ -2381,8 +2381,8 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
         <translation>Настройки</translation>
     </message>
     <message>
-        <source>Error</source>
-        <translation>Ошибка</translation>
+        <source>Some settings have not been saved</source>
+        <translation>Некоторые настройки не сохранены</translation>
     </message>
     <message>
         <source>Common</source>

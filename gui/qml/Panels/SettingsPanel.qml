@@ -20,7 +20,8 @@ TWPanel {
         }
         var failures = tabs.map(function(tab) { return tab.saveSettings() }).filter(Boolean)
         Executor.updateSystemTrayIcon()
-        if (failures.length) mainWindow.tell(qsTr("Error"), Executor.errorString(failures[0]))
+        if (failures.length)
+            mainWindow.tell(qsTr("Some settings have not been saved"), Executor.errorString(failures[0]))
         else close()
     }
 
