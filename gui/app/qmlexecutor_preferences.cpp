@@ -18,10 +18,10 @@ bool QmlExecutor::take(Value& preference, Value value, void (QmlExecutor::*chang
     return true;
 }
 
-/// Of several failures one after another, only the first is told.
+/// One message for all that are saved together. Whoever tries again wants to know anew.
 void QmlExecutor::checkSaved(bool isSaved, const std::string& file) {
     if (isSaved || !lossIsKnown_.hasExpired()) return;
-    lossIsKnown_.setRemainingTime(10min);
+    lossIsKnown_.setRemainingTime(5s);
     tell(tr("Your preferences cannot be saved"),
          tr("The disk is full, or this file is damaged or write-protected:\n\n%1").arg(qt(file)));
 }
