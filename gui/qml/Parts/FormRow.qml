@@ -37,7 +37,9 @@ RowLayout {
     }
     Item {
         id: place
+        Layout.fillWidth: labelWidth  // narrower where the link would lie beyond the edge
         Layout.preferredWidth: row.controlWidth
+        Layout.maximumWidth: row.controlWidth
         implicitHeight: Math.max(32, row.control.height)
     }
     TWButton {
