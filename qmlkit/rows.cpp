@@ -65,14 +65,17 @@ void Rows::setSource(QAbstractItemModel* source) {
     folded_.clear();
 
     const auto becomesStale = [this] { stale_ = true; };
+    // What is selected may have another row number now.
     const auto changed = [this] {
         stale_ = true;
         arrangeLater();
+        emit selectedCountChanged();
     };
     // Rows that are gone must not stay on the screen to be clicked.
     const auto lost = [this] {
         stale_ = true;
         arrange();
+        emit selectedCountChanged();
     };
     if (source) {
         using Model = QAbstractItemModel;

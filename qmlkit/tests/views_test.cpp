@@ -64,6 +64,8 @@ TEST_F(Table, TellsWhoeverIsBoundToItsSelection) {
         screen.click(row(line));
         EXPECT_EQ(table.property("bound"), QString::number(line + 1));
     }
+    model.removeRow(0);
+    EXPECT_EQ(table.property("bound"), "1");
 }
 
 TEST_F(Table, OpensRowsByDoubleClickAndReturn) {
