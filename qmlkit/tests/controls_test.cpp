@@ -65,6 +65,8 @@ TEST(TextField, TellsWhatItsUserDoes) {
     EXPECT_EQ(screen.heard(), "edited xy,return,return");
     screen.click({185, 16});
     EXPECT_EQ(screen.heard(), "cleared ''");
+    QTest::mouseMove(&screen.window(), {50, 16});
+    EXPECT_EQ(screen.window().cursor().shape(), Qt::IBeamCursor);
 }
 
 TEST(TextField, PastesByRightClickAndNeverCopiesSecrets) {

@@ -94,6 +94,7 @@ FocusScope {
         MouseArea {
             anchors.fill: parent
             acceptedButtons: Qt.MiddleButton
+            cursorShape: Qt.IBeamCursor
             onPressed: {
                 input.forceActiveFocus()
                 input.cursorPosition = input.positionAt(mouse.x, mouse.y)
