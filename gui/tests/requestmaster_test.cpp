@@ -44,6 +44,10 @@ TEST_F(Request, NeedsOnlyANameAndAPassword) {
     hand.press("Next");
     EXPECT_FALSE(hand.canUse("Next"));
     hand.type("Common name", "Иванов/Иван ");
+    hand.type("Organization", QString(129, 'x'));
+    EXPECT_TRUE(hand.reads("At most 128 characters"));
+    EXPECT_FALSE(hand.canUse("Next"));
+    hand.type("Organization", "");
     hand.press("Next");
     hand.press("Next");
     EXPECT_TRUE(hand.awaits("/home/ivanov/Иванов_Иван.req"));

@@ -2511,6 +2511,10 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
         <source>It is necessary to fill in</source>
         <translation>Необходимо заполнить</translation>
     </message>
+    <message>
+        <source>At most %1 characters</source>
+        <translation>Не более %1 символов</translation>
+    </message>
 </context>
 <context>
     <name>SystemTray</name>

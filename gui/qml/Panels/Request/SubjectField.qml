@@ -16,7 +16,10 @@ FormRow {
 
     // The model drops blanks at the ends, where the patterns refuse them.
     readonly property string savedValue: shown ? value.trim() : ""
-    readonly property bool isValid: !shown || (savedValue ? field.acceptableInput || value.endsWith(" ") : !required)
+    // The field itself would cut it without a word, and the certificate would bear half a name.
+    readonly property bool isTooLong: savedValue.length > maximumLength
+    readonly property bool isValid: !shown || (savedValue ? !isTooLong && (field.acceptableInput || value.endsWith(" "))
+                                                          : !required)
 
     visible: shown
     labelWidth: 188
@@ -24,9 +27,9 @@ FormRow {
 
     TWTextField {
         id: field
-        textFieldItem.maximumLength: row.maximumLength
         isError: !row.isValid
-        errorMessage: savedValue ? row.errorMessage : qsTr("It is necessary to fill in")
+        errorMessage: isTooLong ? qsTr("At most %1 characters").arg(maximumLength)
+                    : savedValue ? row.errorMessage : qsTr("It is necessary to fill in")
         validator: RegExpValidator { id: validator }
     }
 }
