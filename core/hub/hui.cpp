@@ -95,11 +95,17 @@ int HUI::SendCommand(int command, ParameterBag& bag) try {
                         (command == Command::ChangeKeyPassword && answerPassword.load());
     if (exempt) return dispatch(command, bag);
 
-    if (commandLock.isHeldByThisThread() || !acquireLock(command)) return kvr::result::busy;
+    if (commandLock.isHeldByThisThread()) return kvr::result::busy;
+    if (!acquireLock(command))
+        return isConnecting ? kvr::result::stillConnecting : kvr::result::busy;
     const struct Release {
-        CommandLock& lock;
-        ~Release() { lock.release(); }
-    } release{commandLock};
+        HUI& hub;
+        ~Release() {
+            hub.isConnecting = false;
+            hub.commandLock.release();
+        }
+    } release{*this};
+    isConnecting = command == Command::Connect;
     {
         const std::lock_guard lock(stateMutex);
         results.clear();

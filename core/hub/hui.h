@@ -77,8 +77,8 @@ public:
     void initCmdIface();
 
     /// Runs one command and answers its result. All programs on the machine take turns; a command
-    /// that waits for another one longer than 10 seconds answers -16, as does one that is called by
-    /// a running command. Never throws.
+    /// that waits for another one longer than 10 seconds answers -16 (stillConnecting if that is
+    /// this program's own Connect), as does one that is called by a running command. Never throws.
     int SendCommand(int command, ParameterBag& bag);
 
     // --- What a program implements
@@ -334,7 +334,8 @@ private:
     static std::shared_ptr<KvrPasswd> secret(const std::string& text);
 
     CommandLock commandLock;
-    std::atomic<bool> closed = false;  // the way to the service
+    std::atomic<bool> isConnecting = false;  // the command that holds it here is a Connect
+    std::atomic<bool> closed = false;        // the way to the service
 };
 
 }  // namespace UserInterface

@@ -134,6 +134,7 @@ inline constexpr int cryptoNotReady = -1350;
 inline constexpr int notEncrypted = -1351;
 inline constexpr int notDecrypted = -1352;
 inline constexpr int connectionNotFound = -1400;
+inline constexpr int stillConnecting = -1401;
 inline constexpr int nothingChanged = -1500;
 inline constexpr int invalidValue = -1501;
 

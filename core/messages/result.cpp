@@ -135,6 +135,8 @@ constexpr Row rows[] = {
     {result::notEncrypted, Text("Failed to encrypt data")},
     {result::notDecrypted, Text("Failed to decrypt data")},
     {result::connectionNotFound, Text("Connection not found")},
+    {result::stillConnecting,
+     Text("A connection is still being made. Try again when that is over")},
     {result::nothingChanged, Text("No changes has been made")},
     {result::invalidValue, Text("Invalid value")},
     {result::varnakNotRead, Text("Failed to read from the \"Varnak\" RNG")},
