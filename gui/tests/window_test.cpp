@@ -108,7 +108,7 @@ const Question questions[] = {
      "setProxyCredentialsData(office, ivanov, secret, false)\n",
      ""},
     {"showYesNoDlg", {"Continue?", false}, "", "yesNoDlgResult = yes\n", "yesNoDlgResult = no\n"},
-    {"showYesNoDlg", {"Continue?", true}, "", "yesNoDlgResult = yes\n", "yesNoDlgResult = no\n"},
+    {"showYesNoDlg", {"Trust it?", true}, "", "yesNoDlgResult = no\n", "yesNoDlgResult = no\n"},
     {"showMessage", {"Information", "Done"}, "", "userAction()\n", "userAction()\n"},
 };
 

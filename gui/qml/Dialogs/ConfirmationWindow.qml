@@ -1,7 +1,8 @@
 import twcomponents 2.0
 import QmlExecutor 1.0
 
-// A question of the controller that yes or no answers.
+// A question of the controller that yes or no answers. It comes over whatever somebody types, and is about
+// whom to trust.
 QuestionWindow {
     id: dialog
 
@@ -10,6 +11,7 @@ QuestionWindow {
     headerText: qsTr("Confirmation")
     firstButtonText: qsTr("Yes")
     secondButtonText: qsTr("No")
+    focusSecondButton: true
     onFirstButtonClicked: Executor.yesNoDlgResult = "yes"
     onSecondButtonClicked: Executor.yesNoDlgResult = "no"
     onClosed: msgText = ""

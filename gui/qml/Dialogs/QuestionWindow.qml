@@ -14,6 +14,7 @@ Window {
     property alias secondButtonText: popup.secondButtonText
     property alias firstButtonEnabled: popup.firstButtonEnabled
     property alias footerType: popup.footerType
+    property alias focusSecondButton: popup.focusSecondButton
     property int offset: 0  // from the middle
     readonly property Window owner: mainWindow.visible ? mainWindow : null
 
