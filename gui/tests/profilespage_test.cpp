@@ -152,6 +152,14 @@ TEST_F(ProfilesPage, StoredPasswordsStayUntilTheyAreTypedAnew) {
     }
 }
 
+TEST_F(ProfilesPage, AreSavedOnceHoweverOftenTheButtonIsPressed) {
+    edit("Branch 2");
+    hand.pressTwice("Save");
+    const std::string calls = modelCalls();
+    EXPECT_THAT(calls, testing::StartsWith("set["));
+    EXPECT_EQ(calls.find("set["), calls.rfind("set["));
+}
+
 TEST_F(ProfilesPage, AreSavedByReturnInAFieldButNotInTheSearch) {
     edit("Branch 2");
     hand.press("What do you want to find?");

@@ -21,6 +21,26 @@ TEST(Button, AnswersToMouseAndKeyboard) {
     EXPECT_EQ(screen.heard(), "");
 }
 
+TEST(Button, KeepsReturnForItselfHoweverLongItsCommandTakes) {
+    struct Command : QStandardItemModel {
+        QWindow* window = nullptr;
+        bool submit() override {  // handles events meanwhile
+            QTest::keyRelease(window, Qt::Key_Return);
+            return true;
+        }
+    } command;
+    Screen screen(R"(
+        FocusScope {
+            focus: true
+            Keys.onReturnPressed: hear("panel")
+            TWButton { focus: true; onClicked: { hear("button"); window.model.submit() } }
+        })",
+                  {{"model", QVariant::fromValue<QObject*>(&command)}});
+    command.window = &screen.window();
+    screen.press(Qt::Key_Return);
+    EXPECT_EQ(screen.heard(), "button");
+}
+
 TEST(Text, OpensLinksByKeyboard) {
     Screen screen(R"(
         TWText { textFormat: Text.StyledText; text: "See <a href='https://a.ru/?b=1'>there</a>"; onLinkActivated: hear(link) })");

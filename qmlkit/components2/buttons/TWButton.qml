@@ -39,8 +39,13 @@ T.Button {
     rightInset: inset
     hoverEnabled: true
     Accessible.name: text
-    Keys.onReturnPressed: if (!event.isAutoRepeat) clicked()
-    Keys.onEnterPressed: if (!event.isAutoRepeat) clicked()
+    Keys.onPressed: {
+        if (event.key !== Qt.Key_Return && event.key !== Qt.Key_Enter) return
+        if (!event.isAutoRepeat) clicked()
+        // Only now: the key's release, which a handler that takes its time lets in, would undo it, and the panel
+        // around the button do its main action, too.
+        event.accepted = true
+    }
 
     contentItem: Item {
         implicitWidth: (label.visible ? label.implicitWidth : 0) + row.beside

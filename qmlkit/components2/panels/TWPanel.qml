@@ -102,6 +102,10 @@ Item {
                 id: body
                 anchors { top: header.bottom; bottom: parent.bottom; left: parent.left; right: parent.right }
             }
+            MouseArea {  // on its way out, it can't be used any more
+                anchors.fill: parent
+                visible: !control.opened
+            }
         }
     }
 }

@@ -52,6 +52,10 @@ T.Popup {
     onVisibleChanged: if (visible) Focus.begin([content, ownFooter], focusSecondButton ? secondButton : firstButton,
                                                parent.Window.activeFocusItem)
 
+    // On its way out, it can't be used any more.
+    onAboutToShow: lid.visible = false
+    onAboutToHide: lid.visible = true
+
     Binding { target: control.customContentItem; property: "parent"; value: content }
     Binding { target: control.customContentItem; property: "width"; value: content.width }
     Binding { target: control.customFooter; property: "parent"; value: ownFooter }
@@ -159,6 +163,11 @@ T.Popup {
                     onClicked: control.firstButtonClicked()
                 }
             }
+        }
+        MouseArea {
+            id: lid
+            anchors.fill: parent
+            visible: false
         }
     }
 }
