@@ -46,7 +46,7 @@ public:
     // --- Commands (executor.cpp)
 
     /// Runs a command of UserInterface::Command and answers its result. The GUI thread handles its
-    /// events meanwhile, so anything that the user can do may happen before this returns.
+    /// events meanwhile, but the user can't go on where he started it (gui/shared/inputpause.h).
     int run(int command, ParameterBag& bag);
     /// The same for other work that may take its time.
     int run(const std::function<int()>& work);

@@ -26,6 +26,7 @@ T.ApplicationWindow {
     property int savedX: centredX
     property int savedY: centredY
     property bool initialized: false  // the start is over; from then on closing only hides the window
+    readonly property Item alwaysUsable: protection.cancelButton  // what waits may wait for the connection
 
     // Opens a dialog for a question of the controller: a TWPopup or a QuestionWindow, with these
     // properties set. It gets its turn after those that are open or in line, and is brought in front of

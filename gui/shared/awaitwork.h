@@ -9,13 +9,13 @@
 #include <utility>
 
 #include "gui/shared/eventloop.h"
+#include "gui/shared/inputpause.h"
 
 /// Runs the work on a thread of its own and answers what it answers, or throws. The calling thread
 /// handles its events meanwhile, so anything that the user can do may happen before this returns.
 /// When the application quits first, `giveUp` has to end the work.
 template <typename Work, typename GiveUp>
-auto awaitWork(Work work, GiveUp giveUp,
-               QEventLoop::ProcessEventsFlags events = QEventLoop::AllEvents) {
+auto awaitWork(Work work, GiveUp giveUp) {
     EventLoop loop;
     std::packaged_task<std::invoke_result_t<Work&>()> task(std::move(work));
     auto result = task.get_future();
@@ -23,16 +23,16 @@ auto awaitWork(Work work, GiveUp giveUp,
         task();
         QMetaObject::invokeMethod(&loop, "quit", Qt::QueuedConnection);
     });
-    loop.exec(events);
+    loop.exec();
     if (result.wait_for(std::chrono::seconds(0)) != std::future_status::ready) giveUp();
     worker.join();
     return result.get();
 }
 
-/// The same for work that must not be disturbed, such as reading a token: what the user does
-/// meanwhile waits, too.
-template <typename Work>
-auto awaitUndisturbed(Work work) {
-    return awaitWork(
-        std::move(work), [] {}, QEventLoop::ExcludeUserInputEvents);
+/// The same for what the user has asked for: he can't go on where he started it.
+template <typename Work, typename GiveUp = void (*)()>
+auto awaitUndisturbed(
+    Work work, GiveUp giveUp = [] {}) {
+    const InputPause pause;
+    return awaitWork(std::move(work), std::move(giveUp));
 }

@@ -4,11 +4,11 @@
 #include <QQuickItem>
 #include <QQuickWindow>
 
-int EventLoop::exec(ProcessEventsFlags events) {
+int EventLoop::exec() {
     for (QWindow* const window : QGuiApplication::topLevelWindows()) {
         const auto* const screens = qobject_cast<QQuickWindow*>(window);
         if (QQuickItem* const holder = screens ? screens->mouseGrabberItem() : nullptr)
             holder->ungrabMouse();
     }
-    return QEventLoop::exec(events);
+    return QEventLoop::exec();
 }

@@ -6,5 +6,5 @@
 
 class EventLoop : public QEventLoop {
 public:
-    int exec(ProcessEventsFlags events = AllEvents);
+    int exec();
 };

@@ -52,8 +52,9 @@ int ImportKeyModel::importKey(const QString& imported_key_path, const QByteArray
             [=, this] { emit requireKeyPassword(imported_key_name, left); });
         if (!password) return kvr::result::terminatedByUser;
         bag.setParam(Param::KeyPassword, plain(password->value));
-        result = awaitWork([&] { return SendCommand(UserInterface::Command::ImportKey, bag); },
-                           [this] { questions_.close(); });
+        result =
+            awaitUndisturbed([&] { return SendCommand(UserInterface::Command::ImportKey, bag); },
+                             [this] { questions_.close(); });
     }
     if (result == 0) {
         finder_->look();

@@ -15,6 +15,8 @@ Rectangle {
     property string explanation
     property int lastState: state
 
+    readonly property alias cancelButton: cancel
+
     readonly property int state: Executor.connectionState
     readonly property bool isConnected: state === Enums.STATE_CONNECTED
     readonly property bool isLost: state === Enums.STATE_RECONNECTING
@@ -119,6 +121,7 @@ Rectangle {
             text: sign.step
         }
         TWButton {
+            id: cancel
             visible: sign.canCancel
             type: TWButtonType.LinkAccent
             text: qsTr("Cancel")
