@@ -1,5 +1,5 @@
-// While work runs that the user has started, the screens take no input. Whoever waits for it goes on
-// with what they show: a second press would save what is half saved, or close another editor.
+// While work runs that the user has started, the screens take no input. Whoever waits for it goes
+// on with what they show: a second press would save what is half saved, or close another editor.
 #pragma once
 
 #include <QDeadlineTimer>

@@ -102,7 +102,7 @@ Rectangle {
                          : qsTr("Set profile \"%1\" as default instead of profile \"%2\"?").arg(name).arg(before),
                            before === name ? qsTr("Unset") : qsTr("Set"),
                            function() {
-                               if (profilesModel.defaultProfile !== name) return profilesModel.setDefaultProfile(name)
+                               if (before !== name) return profilesModel.setDefaultProfile(name)
                                profilesModel.unsetDefaultProfile()
                                Executor.deleteSavedPassword(name)
                            })
@@ -318,8 +318,7 @@ Rectangle {
         TWButton {
             type: TWButtonType.Accent
             text: qsTr("Import a profile")
-            // After the key press, which would otherwise last as long as the import, and then open the table's row.
-            onClicked: Qt.callLater(importProfile)
+            onClicked: importProfile()
         }
         TWButton {
             text: qsTr("Add a profile")

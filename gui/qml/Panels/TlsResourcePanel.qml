@@ -132,8 +132,8 @@ TWPanel {
         }
         secondButton.text: readOnly ? qsTr("Close") : qsTr("Cancel")
         onAccepted: {
+            close()  // before what may take long: the next may be open by then
             saved(values)
-            close()
         }
         onRejected: close()
     }

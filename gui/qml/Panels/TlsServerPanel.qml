@@ -51,8 +51,8 @@ TWPanel {
             enabled: addressField.isValid && (!item || addressField.host !== stored.host || name.name !== stored.name)
         }
         onAccepted: {
+            close()  // before what may take long: the next may be open by then
             saved({ name: name.name, host: addressField.host })
-            close()
         }
         onRejected: close()
     }

@@ -58,9 +58,9 @@ TWPanel {
             enabled: destination !== null
         }
         onAccepted: {
+            close()  // before what may take long: the next may be open by then
             if (moveMode) keysStoragesModel.moveKey(mainWindow.indexOf(panel.key), destination)
             else keysStoragesModel.copyKey(mainWindow.indexOf(panel.key), destination)
-            close()
         }
         onRejected: close()
     }

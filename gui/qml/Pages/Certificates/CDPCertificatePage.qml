@@ -162,12 +162,12 @@ ColumnLayout {
             if (url) {
                 mainWindow.confirm(qsTr("Confirmation"), qsTr("Are you sure want to change CDP address?"), qsTr("OK"),
                                    function() {
-                                       cdpModel.set(rowOf(url), field.text)
                                        close()
+                                       cdpModel.set(rowOf(url), field.text)
                                    })
             } else {
+                close()  // before what may take long: the next may be open by then
                 cdpModel.addCdpUrl(encoded)
-                close()
             }
         }
 
