@@ -201,12 +201,20 @@ TEST_F(ProfilesPage, WhoeverUnsetsTheDefaultProfileHearsThatItsPasswordsGo) {
     EXPECT_THAT(modelCalls(), HasSubstr("unsetDefaultProfile"));
     EXPECT_EQ(screens.executor.awaitCalls("deleteSavedPassword"), "deleteSavedPassword(Office)\n");
 
+    screens.run("profilesModel.defaultProfile = 'Офис Москва'");
     for (const bool hasPasswords : {true, false}) {
         screens.run(hasPasswords ? "" : "profilesModel.stored[0].hasStoredPassword = false");
         hand.press("Set default profile");
         EXPECT_EQ(hand.reads(warning), hasPasswords);
         hand.press("Cancel");
     }
+
+    // While a connection is being made, for instance, it stays what it is.
+    screens.run("profilesModel.isBusy = true");
+    hand.press("Set default profile");
+    hand.press("Unset");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return modelCalls() == "unsetDefaultProfile[]"; }));
+    EXPECT_EQ(screens.executor.takeCalls(), "");
 }
 
 TEST_F(ProfilesPage, TheNewDefaultProfileKeepsThePasswordOfItsKeyAndSaysSo) {

@@ -104,7 +104,7 @@ Rectangle {
                            function() {
                                if (before !== name) return profilesModel.setDefaultProfile(name)
                                profilesModel.unsetDefaultProfile()
-                               Executor.deleteSavedPassword(name)
+                               if (!profilesModel.defaultProfile) Executor.deleteSavedPassword(name)
                            })
     }
 

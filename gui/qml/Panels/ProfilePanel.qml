@@ -118,7 +118,7 @@ TWPanel {
             profilesModel.setDefaultProfile(name, savedKey ? savedKey.keyPassword : "", savedKey ? savedKey.pin : "")
         } else if (losesDefault) {
             profilesModel.unsetDefaultProfile()
-            Executor.deleteSavedPassword(name)
+            if (!profilesModel.defaultProfile) Executor.deleteSavedPassword(name)
         }
         close()
     }

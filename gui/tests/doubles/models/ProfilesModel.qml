@@ -9,6 +9,7 @@ ListModel {
     readonly property int defaultProfileIndex: stored.findIndex(profile => profile.profileName === defaultProfile)
     property int currentProfile: -1
     property bool is_profile_locked: false
+    property bool isBusy: false  // so that the default profile can't be unset
 
     signal profilesChanged()
     signal showMessage(string messageTitle, string message)
@@ -65,7 +66,10 @@ ListModel {
     function remove(row) { note("remove", arguments) }
     function setProfileName(name) { note("setProfileName", arguments) }
     function setDefaultProfile(name, password, pin) { note("setDefaultProfile", arguments) }
-    function unsetDefaultProfile() { note("unsetDefaultProfile", arguments) }
+    function unsetDefaultProfile() {
+        note("unsetDefaultProfile", arguments)
+        if (!isBusy) defaultProfile = ""
+    }
     function addConnection(row, name, address, port, protocol, text) { note("addConnection", arguments) }
     function setConnectionParams(row, name, address, port, protocol, text) { note("setConnectionParams", arguments) }
     function removeConnection(row, name) { note("removeConnection", arguments) }
