@@ -20,12 +20,17 @@ namespace {
 
 /// The certificate that a bundle is about: not an authority, and not the other side's.
 SecContainer findOwn(const SecContainer& bundle, CertStorage::CertType kind) {
-    for (const auto& certificate : readCertificates(toVector(bundle))) {
+    Certificates certificates = readCertificates(toVector(bundle));
+    const auto isAuthority = [](const auto& each) { return each->isCA(); };
+    // A server that vouches for itself may say that it is one.
+    const bool hasOthers = !std::ranges::all_of(certificates, isAuthority);
+    if (hasOthers) certificates.remove_if(isAuthority);
+    const bool isAlone = hasOthers && certificates.size() == 1;
+    for (const auto& certificate : certificates) {
         const CertificateViewer viewer(certificate->getDer());
         const bool isServers = viewer.hasPurpose(X509_PURPOSE_SSL_SERVER);
-        if (kind == CertStorage::ServerCerts
-                ? isServers
-                : viewer.hasPurpose(X509_PURPOSE_SSL_CLIENT) && !isServers)
+        const bool isUsers = viewer.hasPurpose(X509_PURPOSE_SSL_CLIENT) && (!isServers || isAlone);
+        if (kind == CertStorage::ServerCerts ? isServers : isUsers)
             return toContainer(certificate->getDer());
     }
     return bundle;

@@ -68,6 +68,23 @@ TEST_F(CertChainTest, UsersAndServersCertificatesAreKeptOnceAndAsTheyCame) {
     EXPECT_EQ(stored(CertStorage::UserCerts).size(), 1u);
 }
 
+TEST_F(CertChainTest, ABundleIsAboutNoneOfItsAuthorities) {
+    const testbed::Extensions signs{{NID_key_usage, "digitalSignature,keyCertSign"}};
+    const Authority middle("Middle", &root, {}, signs), itself("Gate", nullptr, {}, signs);
+    const std::string plain = middle.issue("Ann", 1), gate = itself.certificate();
+    const auto bundled = [&](const std::string& own) {
+        return bundle({root.certificate(), middle.certificate(), own});
+    };
+    for (const auto type : {CertStorage::UserCerts, CertStorage::ServerCerts}) {
+        EXPECT_EQ(store(type, bundled(plain)), 0);
+        EXPECT_THAT(stored(type), ElementsAre(plain));
+    }
+    EXPECT_EQ(store(CertStorage::ServerCerts, bundled(middle.issue("Bob", 2, {}, client))),
+              kvr::result::invalidCertificate);
+    EXPECT_EQ(store(CertStorage::ServerCerts, bundle({gate})), 1);
+    EXPECT_THAT(stored(CertStorage::ServerCerts), ElementsAre(plain, gate));
+}
+
 TEST_F(CertChainTest, EachAuthorityOfABundleIsAnEntry) {
     const Authority middle("Middle", &root);
     const std::string all =
