@@ -3,8 +3,7 @@
 #include <netdb.h>
 #include <netinet/in.h>
 
-#include <future>
-#include <thread>
+#include "common/unlessgivenup.h"
 
 namespace kvr {
 namespace {
@@ -27,15 +26,7 @@ Addresses ask(const std::string& host) {
 }  // namespace
 
 Addresses lookUp(const std::string& host, const std::function<bool()>& givenUp) {
-    // Nothing ends a look-up early. Its thread goes on alone when nobody waits any more.
-    std::promise<Addresses> promise;
-    auto addresses = promise.get_future();
-    std::thread([host, promise = std::move(promise)]() mutable {
-        promise.set_value(ask(host));
-    }).detach();
-    while (addresses.wait_for(std::chrono::milliseconds(100)) != std::future_status::ready)
-        if (givenUp()) return {};
-    return addresses.get();
+    return unlessGivenUp([host] { return ask(host); }, givenUp).value_or(Addresses());
 }
 
 }  // namespace kvr

@@ -19,7 +19,6 @@
 #include "core/users/rights.h"
 #include "core/users/safefile.h"
 
-using namespace std::chrono_literals;
 namespace http = easy_net::http;
 namespace messages = kvr::messages;
 
@@ -37,11 +36,12 @@ bool isForeign(const std::string& url) {
            strcasecmp(scheme.c_str(), "https") != 0;
 }
 
-/// Why an answer is none, in the server's words if they can be shown anywhere.
+/// Why an answer is none, in the server's words if they can be shown anywhere. Those of a redirect
+/// to nowhere sound as if all was well: "Found".
 std::string refusal(const http::Response& response) {
     const std::string& reason = response.status_message;
-    const bool readable =
-        !reason.empty() && std::ranges::all_of(reason, [](char c) { return c >= ' ' && c <= '~'; });
+    const bool readable = !reason.empty() && response.status_code / 100 != 3 &&
+                          std::ranges::all_of(reason, [](char c) { return c >= ' ' && c <= '~'; });
     return readable ? reason : "HTTP " + std::to_string(response.status_code);
 }
 
@@ -115,21 +115,18 @@ void CrlManager::saveCrl(const std::string& url, const std::string& crl) {
 }
 
 std::list<std::string> CrlManager::updateCrls(const Urls& urls, std::mutex& changes,
-                                              std::chrono::milliseconds limit) {
-    using namespace std::chrono;
-    const auto end = steady_clock::now() + limit;
+                                              std::chrono::milliseconds limit,
+                                              const std::stop_token& stop) {
     std::list<std::string> failures;
     for (const std::string& url : urls) {
         const std::string shown = kvr::printable(http::withoutCredentials(url));
+        if (stop.stop_requested()) break;
         if (isForeign(url)) {
             kvr::log::debug("Skip the distribution point <%s>") % shown;
             continue;
         }
         try {
-            const auto left = duration_cast<milliseconds>(end - steady_clock::now());
-            if (left <= 0ms) throw std::runtime_error(messages::connecting_failed());
-            const auto response = HttpClient(std::min<milliseconds>(left, 5min))
-                                      .perform(http::Request("GET", http::Url(url), ""));
+            const auto response = HttpClient(limit, stop).get(http::Url(url));
             if (!response.isOk()) throw std::runtime_error(refusal(response));
             const std::lock_guard turn(changes);
             saveCrl(url, response.content);

@@ -8,6 +8,7 @@
 #include <list>
 #include <map>
 #include <mutex>
+#include <stop_token>
 #include <string>
 
 #include "common/api.h"
@@ -45,11 +46,13 @@ public:
     /// Stores the list that a point has. Throws std::runtime_error with the reason when it is of no
     /// use.
     void saveCrl(const std::string& url, const std::string& crl);
-    /// Downloads the lists of all points, which may take long. Only while one is stored `changes`
-    /// is held: threads that change the machine's stores take turns. Answers one text for each that
-    /// failed, or was not reached within the limit; what was stored before stays then.
+    /// Downloads the lists of all points, one after another, and none for longer than the limit: a
+    /// long one on a slow line takes its time. Only while one is stored `changes` is held: threads
+    /// that change the machine's stores take turns. Answers one text for each that failed; what was
+    /// stored before stays then. Ends soon after it is told to stop.
     std::list<std::string> updateCrls(const Urls& urls, std::mutex& changes,
-                                      std::chrono::milliseconds limit = std::chrono::hours(24));
+                                      std::chrono::milliseconds limit = std::chrono::hours(1),
+                                      const std::stop_token& stop = {});
     /// For a process that changes nothing else meanwhile.
     std::list<std::string> updateCrls(const Urls& urls) {
         std::mutex changes;

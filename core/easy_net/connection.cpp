@@ -6,9 +6,13 @@
 #include <openssl/ssl.h>
 
 #include <cstddef>
+#include <functional>
 #include <optional>
 #include <stdexcept>
+#include <tuple>
+#include <utility>
 
+#include "common/unlessgivenup.h"
 #include "core/certs/authorities.h"
 #include "core/easy_net/randommethod.h"
 #include "core/easy_net/tcpsocket.h"
@@ -34,11 +38,16 @@ Error::Error(const std::string& text) : message_(text) {
     }
 }
 
-Address::Address(const std::string& host, const std::string& service)
+Address::Address(const std::string& host, const std::string& service, const std::stop_token& stop)
     : host_(host), info_(nullptr, freeaddrinfo) {
-    addrinfo* list = nullptr;
-    const int error = getaddrinfo(host.c_str(), service.c_str(), nullptr, &list);
-    info_.reset(list);
+    int error = EAI_AGAIN;
+    const auto ask = [host, service] {
+        addrinfo* list = nullptr;
+        const int result = getaddrinfo(host.c_str(), service.c_str(), nullptr, &list);
+        return std::pair(result, decltype(info_)(list, freeaddrinfo));
+    };
+    if (auto answer = kvr::unlessGivenUp(ask, [&] { return stop.stop_requested(); }))
+        std::tie(error, info_) = std::move(*answer);
     if (!info_)
         throw std::runtime_error(std::string(messages::resolving_failed()) + " " + host + ": " +
                                  gai_strerror(error));
@@ -59,7 +68,11 @@ unsigned short Address::getPort() const {
 }
 
 struct Connection::State {
+    State(int family, TcpSocket::Clock::time_point end, const std::stop_token& stop)
+        : socket(family, end), ending(stop, [this] { socket.hangUp(); }) {}
+
     TcpSocket socket;
+    const std::stop_callback<std::function<void()>> ending;
     std::optional<ReadyRandom> random;
     osslwrap::Owned<SSL, SSL_free> tls;  // none on a plain connection
 
@@ -75,9 +88,11 @@ struct Connection::State {
     }
 };
 
-Connection::Connection(const Address& address, Mode mode, std::chrono::milliseconds limit)
-    : state_(new State{{address.getFamily(), TcpSocket::Clock::now() + limit}, {}, {}}) {
-    if (state_->socket.connect(address.getNative(), address.getLength()) != 0)
+Connection::Connection(const Address& address, Mode mode, std::chrono::milliseconds limit,
+                       const std::stop_token& stop)
+    : state_(new State(address.getFamily(), TcpSocket::Clock::now() + limit, stop)) {
+    if (stop.stop_requested() ||
+        state_->socket.connect(address.getNative(), address.getLength()) != 0)
         throw std::runtime_error(messages::connecting_failed());
     const unsigned short port = address.getPort();
     if (mode == Secure || (mode == Auto && (port == 443 || port == 22)))
@@ -118,6 +133,10 @@ void Connection::secure(const std::string& hostname) {
 bool Connection::isTrusted() const {
     const SSL* const tls = state_ ? state_->tls.get() : nullptr;
     return tls && SSL_get0_peer_certificate(tls) && SSL_get_verify_result(tls) == X509_V_OK;
+}
+
+bool Connection::isLocal() const {
+    return state_ && state_->socket.isLocal();
 }
 
 void Connection::shutdown() {

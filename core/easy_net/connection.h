@@ -9,6 +9,7 @@
 #include <chrono>
 #include <exception>
 #include <memory>
+#include <stop_token>
 #include <string>
 #include <vector>
 
@@ -34,9 +35,10 @@ private:
 /// Where a server is. Of several addresses the first counts.
 class KVR_API Address {
 public:
-    /// Asks the system's resolver. Throws std::runtime_error.
-    Address(const std::string& host, const std::string& service);
-    Address(const std::string& host, unsigned short port) : Address(host, std::to_string(port)) {}
+    /// Asks the system's resolver, until told to stop. Throws std::runtime_error.
+    Address(const std::string& host, const std::string& service, const std::stop_token& stop = {});
+    Address(const std::string& host, unsigned short port, const std::stop_token& stop = {})
+        : Address(host, std::to_string(port), stop) {}
 
     int getFamily() const;
     const sockaddr* getNative() const;
@@ -60,9 +62,11 @@ public:
         Secure = 2,
     };
 
-    /// Connects. `limit` ends the connection even if the server goes on answering.
+    /// Connects. `limit` ends the connection even if the server goes on answering, and so does
+    /// `stop`, at once.
     Connection(const Address& address, Mode mode,
-               std::chrono::milliseconds limit = std::chrono::minutes(5));
+               std::chrono::milliseconds limit = std::chrono::minutes(5),
+               const std::stop_token& stop = {});
     Connection(Connection&& other) noexcept;
     ~Connection();
 
@@ -72,6 +76,8 @@ public:
     /// Whether the server has proved to be the host that was asked for. Only then may it see
     /// secrets.
     bool isTrusted() const;
+    /// Whether the server is this machine.
+    bool isLocal() const;
     void shutdown();
 
     /// For each step, in place of nine seconds.

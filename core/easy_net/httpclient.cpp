@@ -2,10 +2,13 @@
 
 #include <strings.h>
 
+#include <algorithm>
 #include <optional>
 #include <stdexcept>
+#include <utility>
 #include <vector>
 
+#include "common/text.h"
 #include "core/easy_net/client.h"
 #include "core/log/log.h"
 #include "core/messages/download.h"
@@ -16,6 +19,7 @@ namespace {
 
 using easy_net::http::Request;
 using easy_net::http::Response;
+using easy_net::http::Url;
 using easy_net::ssl::Address;
 using easy_net::ssl::Connection;
 namespace messages = kvr::messages;
@@ -29,6 +33,26 @@ k4proto::AuthType authType(const std::string& name) {
 Connection::Mode mode(const Request& request) {
     if (request.scheme.empty()) return Connection::Auto;
     return request.scheme == "https" ? Connection::Secure : Connection::Plain;
+}
+
+/// Where an answer sends its client on to; nothing when it doesn't, or not to a web server.
+std::optional<Url> findNext(const Url& url, const Response& answer) {
+    const auto location = std::ranges::find_if(answer.headers, [](const auto& header) {
+        return strcasecmp(header.first.c_str(), "Location") == 0;
+    });
+    if (answer.status_code / 100 != 3 || location == answer.headers.end()) return {};
+    const std::string place(kvr::trim(location->second));
+    if (place.starts_with("http://") || place.starts_with("https://")) return Url(place);
+    const std::size_t mark = place.find_first_of(":/?#");
+    if (place.empty() || (mark != place.npos && place[mark] == ':')) return {};
+    const std::string scheme = url.scheme.empty() ? "" : url.scheme + ":";
+    if (place.starts_with("//")) return Url(scheme + place);
+    const std::string& path = url.resource;
+    const std::string folder =
+        place.starts_with('/') ? "" : path.substr(0, path.rfind('/', path.find('?')) + 1);
+    Url next(scheme + "//" + url.host + folder + place);
+    next.credentials = url.credentials;
+    return next;
 }
 
 /// Has the proxy open a tunnel to the request's server.
@@ -62,7 +86,8 @@ void openTunnel(const Connection& connection, k4proto::ConnectionParams params,
 
 }  // namespace
 
-HttpClient::HttpClient(std::chrono::milliseconds limit) : limit_(limit) {
+HttpClient::HttpClient(std::chrono::milliseconds limit, std::stop_token stop)
+    : end_(std::chrono::steady_clock::now() + limit), stop_(std::move(stop)) {
     ProxySettings settings;
     settings.loadConfig();
     ProxySettingsData data = settings.getData();
@@ -87,10 +112,13 @@ bool HttpClient::relays(const Request& request) const {
 }
 
 Connection HttpClient::makeConnection(const Request& request) const {
-    if (!proxy_.useProxy)
-        return {Address(request.getHost(), request.getPort()), mode(request), limit_};
-    Connection connection(Address(proxy_.proxyIp, static_cast<unsigned short>(proxy_.proxyPort)),
-                          Connection::Plain, limit_);
+    const auto connect = [this](const std::string& host, auto port, Connection::Mode mode) {
+        using namespace std::chrono;
+        const Address address(host, static_cast<unsigned short>(port), stop_);
+        return Connection(address, mode, ceil<milliseconds>(end_ - steady_clock::now()), stop_);
+    };
+    if (!proxy_.useProxy) return connect(request.getHost(), request.getPort(), mode(request));
+    Connection connection = connect(proxy_.proxyIp, proxy_.proxyPort, Connection::Plain);
     if (relays(request)) return connection;
     openTunnel(connection, proxy_, request);
     if (request.scheme == "https") connection.secure(request.getHost());
@@ -98,7 +126,27 @@ Connection HttpClient::makeConnection(const Request& request) const {
 }
 
 Response HttpClient::perform(const Request& request) const {
-    const Connection connection = makeConnection(request);
+    return perform(request, makeConnection(request));
+}
+
+Response HttpClient::get(Url url) const {
+    constexpr int mostRedirects = 5;  // there are circles
+    bool isLocal = true;              // whoever named the address may mean this machine
+    Response response(0, "");
+    for (int i = 0; i <= mostRedirects; ++i) {
+        const Request request("GET", url, "");
+        const Connection connection = makeConnection(request);
+        if (connection.isLocal() && !isLocal) break;
+        isLocal = connection.isLocal();
+        response = perform(request, connection);
+        const auto next = findNext(url, response);
+        if (!next) break;
+        url = *next;
+    }
+    return response;
+}
+
+Response HttpClient::perform(const Request& request, const Connection& connection) const {
     Request sent = request;
     if (request.scheme != "http" && !connection.isTrusted() && sent.headers.erase("Authorization"))
         kvr::log::warning("The certificate of %s is not trusted: it gets no credentials") %

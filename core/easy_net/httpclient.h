@@ -2,6 +2,7 @@
 #pragma once
 
 #include <chrono>
+#include <stop_token>
 
 #include "common/api.h"
 #include "core/easy_net/connection.h"
@@ -10,13 +11,17 @@
 
 class KVR_API HttpClient {
 public:
-    /// Reads the proxy settings; later changes count for the next client. No request takes longer
-    /// than the limit.
-    explicit HttpClient(std::chrono::milliseconds limit = std::chrono::minutes(5));
+    /// Reads the proxy settings; later changes count for the next client. Whatever it does ends
+    /// with the limit, or at once when it is told to stop.
+    explicit HttpClient(std::chrono::milliseconds limit = std::chrono::minutes(5),
+                        std::stop_token stop = {});
 
     /// Answers whatever the status. Throws std::exception with a text for users when there is no
     /// answer.
     easy_net::http::Response perform(const easy_net::http::Request& request) const;
+    /// The document at an address, or where its server says that it is now. Only to web servers,
+    /// and never from another machine to this one, whose own services may trust whoever is here.
+    easy_net::http::Response get(easy_net::http::Url url) const;
     /// To the server, or to the proxy where that relays the request.
     easy_net::ssl::Connection makeConnection(const easy_net::http::Request& request) const;
 
@@ -24,6 +29,10 @@ private:
     /// Proxies take requests for plain HTTP as they are, and open tunnels for everything else.
     bool relays(const easy_net::http::Request& request) const;
 
-    const std::chrono::milliseconds limit_;
+    easy_net::http::Response perform(const easy_net::http::Request& request,
+                                     const easy_net::ssl::Connection& connection) const;
+
+    const std::chrono::steady_clock::time_point end_;
+    const std::stop_token stop_;
     k4proto::ConnectionParams proxy_;
 };

@@ -79,6 +79,23 @@ ssize_t TcpSocket::receive(void* data, std::size_t size) const {
     return repeat([&] { return recv(fd_, data, size, 0); });
 }
 
+void TcpSocket::hangUp() const {
+    shutdown(fd_, SHUT_RDWR);
+}
+
+bool TcpSocket::isLocal() const {
+    sockaddr_storage peer{};
+    socklen_t length = sizeof peer;
+    auto* const address = reinterpret_cast<sockaddr*>(&peer);
+    if (getpeername(fd_, address, &length) != 0) return false;
+    // Both kinds of addresses have the port in the same place.
+    reinterpret_cast<sockaddr_in&>(peer).sin_port = 0;
+    const int probe = socket(peer.ss_family, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    const bool isOwn = bind(probe, address, length) == 0;  // which works with no other
+    close(probe);
+    return isOwn;
+}
+
 BIO* TcpSocket::makeBio() const {
     static BIO_METHOD* const method = makeMethod();
     BIO* const bio = BIO_new(method);

@@ -29,6 +29,11 @@ public:
     ssize_t send(const void* data, std::size_t size, int flags = 0) const;
     ssize_t receive(void* data, std::size_t size) const;
 
+    /// From any thread: the calls above end at once.
+    void hangUp() const;
+    /// Whether it leads to this machine.
+    bool isLocal() const;
+
     /// OpenSSL's way to the socket, which outlives it. Null without memory.
     BIO* makeBio() const;
 

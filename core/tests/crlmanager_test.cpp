@@ -154,11 +154,41 @@ TEST_F(CrlManagerTest, StoresWhatPointsHave) {
     EXPECT_EQ(store(), before);
 }
 
+TEST_F(CrlManagerTest, FollowsAListThatHasMoved) {
+    const std::string list = crl("one");
+    std::string place;
+    int requests = 0;
+    const WebServer server({[&](auto& peer) {
+        ++requests;
+        const bool isThere = peer.request().starts_with("GET /lists/new.crl ");
+        peer.send(isThere ? answer(list) : "HTTP/1.1 301 Moved\r\nlocation: " + place + "\r\n\r\n");
+    }});
+    const std::string site = server.address() + "/lists/", url = "http://" + site + "a.crl?/b";
+    for (const std::string& good : {"http://" + site + "new.crl ", "//" + site + "new.crl",
+                                    std::string("/lists/new.crl"), std::string("new.crl")}) {
+        place = good;
+        EXPECT_THAT(update({url}), IsEmpty()) << good;
+        EXPECT_THAT(store().at("0000/meta"), HasSubstr(url)) << "where it is looked for again";
+    }
+    requests = 0;
+    for (const char* bad : {"file:///etc/kvr/cdps.conf", "ldap://a/", ""}) {
+        place = bad;
+        EXPECT_THAT(update({url}), ElementsAre("HTTP 301")) << bad;
+    }
+    place = "/a b";
+    EXPECT_THAT(update({url}), ElementsAre("invalid url format"));
+    EXPECT_EQ(requests, 4);
+    place = url;
+    EXPECT_THAT(update({url}), ElementsAre("HTTP 301"));
+    EXPECT_EQ(requests, 10);
+}
+
 TEST_F(CrlManagerTest, StopsAtItsLimit) {
     using namespace std::chrono;
     const WebServer server({[](auto& peer) {
         peer.request();
-        while (peer.send("HTTP/1.1 200 OK\r\nA: b\r\n"))  // and so on
+        peer.send("HTTP/1.1 200 OK\r\n");
+        while (peer.send("A: b\r\n"))  // and so on
             std::this_thread::sleep_for(10ms);
     }});
     const auto start = steady_clock::now();
