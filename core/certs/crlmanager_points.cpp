@@ -1,4 +1,6 @@
 // The distribution points.
+#include <unistd.h>
+
 #include <algorithm>
 #include <boost/algorithm/string/case_conv.hpp>
 #include <boost/algorithm/string/join.hpp>
@@ -12,6 +14,8 @@
 #include "core/certs/certificateviewer.h"
 #include "core/certs/certstorage.h"
 #include "core/certs/crlmanager.h"
+#include "core/users/homes.h"
+#include "core/users/rights.h"
 #include "core/users/safefile.h"
 
 namespace {
@@ -99,9 +103,15 @@ bool modify(const std::map<Key, std::string>& changes) {
 
 CrlManager::Urls CrlManager::loadCertCdps(const std::list<std::string>& users) {
     std::set<std::string> urls = pointsIn(CertStorage::Open(std::string(), CertStorage::CaCerts));
-    for (const std::string& user : users)
+    const auto read = [](const std::string& user) {
+        // Root can't enter every home, and follows no links of users.
+        if (geteuid() == 0) kvr::takeRightsOf(user);
+        std::set<std::string> own;
         for (const auto type : {CertStorage::ServerCerts, CertStorage::UserCerts})
-            urls.merge(pointsIn(CertStorage::Open(user, type)));
+            own.merge(pointsIn(CertStorage::Open(user, type)));
+        return own;
+    };
+    for (auto& [user, own] : kvr::inHomesOf(users, read)) urls.merge(own);
     return {urls.begin(), urls.end()};
 }
 

@@ -111,6 +111,17 @@ TEST_F(CrlManagerTest, KnowsThePointsOfCertificates) {
                 ElementsAre("http://b/", "http://c/", "http://d/", "ldap://a/"));
 }
 
+/// A home may be on another disk, or where root can't go.
+TEST_F(CrlManagerTest, FollowsTheLinksOfUsers) {
+    write("/home/ann/.kvr/cert/user/0000/cert",
+          testbed::Authority("one").issue("ann", 1, {},
+                                          {{NID_crl_distribution_points, "URI:http://a/"}}));
+    std::filesystem::rename("/home/ann/.kvr", "/home/ann/disk");
+    std::filesystem::create_symlink("disk", "/home/ann/.kvr");
+    ASSERT_EQ(lchown("/home/ann/.kvr", ann, ann), 0);
+    EXPECT_THAT(CrlManager::loadCertCdps({"ann"}), ElementsAre("http://a/"));
+}
+
 TEST_F(CrlManagerTest, IsNotFilledWithPoints) {
     CrlManager::Urls points;
     for (int i = 0; i < 400'000; ++i) points.push_back("http://" + std::to_string(i));
