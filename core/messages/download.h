@@ -41,6 +41,7 @@ inline constexpr auto crl_imported =
 // Revocation lists from distribution points
 inline constexpr auto crl_downloaded = Text("Download the CRL <%s>: '%s'");
 inline constexpr auto crl_download_failed = Text("Failed to download the CRL <%s>: %s");
+inline constexpr auto crl_slow = Text("Some revocation lists take long to load");
 inline constexpr auto crl_invalid = Text("file content is not valid");
 inline constexpr auto crl_out_of_date = Text("CRL has expired or is not yet valid");
 inline constexpr auto crl_store_failed = Text("unable to store CRL");

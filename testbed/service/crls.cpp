@@ -1,7 +1,5 @@
 #include "testbed/service/crls.h"
 
-#include <malloc.h>
-
 #include <algorithm>
 #include <boost/algorithm/string/join.hpp>
 #include <chrono>
@@ -13,6 +11,7 @@
 #include "core/certs/certprocessor.h"
 #include "core/certs/crlmanager.h"
 #include "core/messages/codes.h"
+#include "core/messages/download.h"
 #include "core/settings/generalsettings.h"
 #include "core/users/personals.h"
 #include "core/users/rights.h"
@@ -51,12 +50,27 @@ int remove(int index) {
     return UserInterface::CertProcessor(&context, CertStorage::Crls).Del(index);
 }
 
-void tell(const auto& clients, std::list<std::string> failures) {
-    failures.sort();
-    failures.unique();  // those of one server are all the same
-    for (const auto& [user, waiting] : clients)
-        waiting.client()->tell(failures.empty() ? Tell::CrlsUpdated : Tell::CrlsNotUpdated,
-                               boost::join(failures, "; "));
+using Lists = std::vector<Downloads::List>;
+
+/// Whether all of them have come, or failed to, by then.
+bool await(const Lists& lists, steady_clock::time_point end) {
+    return std::ranges::all_of(lists, [&](const auto& list) {
+        return !list.valid() || list.wait_until(end) == std::future_status::ready;
+    });
+}
+
+void tell(Client& client, const Lists& lists) {
+    std::set<std::string> failures;  // those of one server are all the same
+    for (const auto& list : lists) {
+        if (!list.valid())
+            failures.insert(kvr::messages::connecting_failed());
+        else if (!await({list}, {}))
+            failures.insert(kvr::messages::crl_slow());
+        else
+            failures.insert(list.get().begin(), list.get().end());
+    }
+    client.tell(failures.empty() ? Tell::CrlsUpdated : Tell::CrlsNotUpdated,
+                boost::join(failures, "; "));
 }
 
 }  // namespace
@@ -97,47 +111,59 @@ void Crls::update(const std::shared_ptr<Client>& client) {
 
 void Crls::keepUpToDate(const std::stop_token& stop) {
     kvr::keepToOwnMounts();
+    Downloads downloads(changes_, stop);
+    std::list<Late> late;
     auto latest = steady_clock::now();
     std::unique_lock lock(mutex_);
     while (!stop.stop_requested()) {
-        wanted_.wait_for(lock, stop, 1h, [this] { return !waiting_.empty(); });
+        wanted_.wait_for(lock, stop, late.empty() ? 1h : 5s, [this] { return !waiting_.empty(); });
         GeneralSettings settings;
         settings.load();
         const auto [automatic, hours] =
             std::pair(settings.getData().crl_auto_update, settings.getData().crl_update_period);
         const bool due = automatic && steady_clock::now() - latest >= std::chrono::hours(hours);
-        if (stop.stop_requested() || (waiting_.empty() && !due)) continue;
+        if (stop.stop_requested()) continue;
+        std::erase_if(late, [](const Late& news) {
+            const bool isComplete = await(news.lists, {});
+            if (isComplete) tell(*news.client, news.lists);
+            return isComplete;
+        });
+        if (waiting_.empty() && !due) continue;
         // Whoever comes from now on gets an update of his own.
         Waiting clients = std::exchange(waiting_, {});
         lock.unlock();
-        updateFor(std::move(clients));
-        malloc_trim(0);
+        updateFor(std::move(clients), downloads, late);
         lock.lock();
         latest = steady_clock::now();
     }
 }
 
-/// The machine's points go first. Those in users' certificates may lead anywhere: each user has
-/// some time for his own, and is told before those of others are asked.
-void Crls::updateFor(Waiting clients) try {
-    std::set<std::string> asked;
-    const auto fetch = [&](CrlManager::Urls points, std::chrono::milliseconds limit) {
-        std::erase_if(points, [&](const auto& point) { return !asked.insert(point).second; });
-        return CrlManager().updateCrls(points, changes_, limit);
+/// Whoever waits is told soon, even if some servers are slow.
+void Crls::updateFor(Waiting clients, Downloads& downloads, std::list<Late>& late) try {
+    const auto loadOwn = [&](const std::string& user) {
+        return downloads.load(user, CrlManager::loadCertCdps({user}));
     };
-    const auto machines = fetch(CrlManager::loadAllCdps({}), 24h);
-    auto users = Personals::Users();
-    std::ranges::stable_partition(users, [&](const auto& user) { return clients.contains(user); });
-    for (const std::string& user : users) {
-        auto failures = fetch(CrlManager::loadCertCdps({user}), 5min);
-        failures.insert(failures.begin(), machines.begin(), machines.end());
-        const auto [begin, end] = clients.equal_range(user);
-        tell(std::ranges::subrange(begin, end), failures);
-        clients.erase(begin, end);
+    downloads.beginRound();
+    const Lists machines = downloads.load("", CrlManager::loadAllCdps({}));
+    std::map<std::string, Lists> wanted;
+    for (const auto& [user, waiting] : clients) {
+        const auto [lists, isNew] = wanted.try_emplace(user, machines);
+        if (isNew) std::ranges::copy(loadOwn(user), std::back_inserter(lists->second));
     }
-    tell(clients, machines);
+    const auto patience = steady_clock::now() + 5s;
+    for (const auto& [user, waiting] : clients) {
+        const auto& client = waiting.client();
+        const Lists& lists = wanted[user];
+        std::erase_if(late, [&](const Late& news) { return news.client == client; });
+        if (!await(lists, patience)) late.push_back({client, lists});
+        tell(*client, lists);
+    }
+    clients.clear();
+    for (const std::string& user : Personals::Users())
+        if (!wanted.contains(user)) loadOwn(user);
 } catch (const std::exception& error) {
-    tell(clients, {error.what()});
+    for (const auto& [user, waiting] : clients)
+        waiting.client()->tell(Tell::CrlsNotUpdated, error.what());
 }
 
 }  // namespace service

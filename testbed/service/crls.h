@@ -2,14 +2,17 @@
 #pragma once
 
 #include <condition_variable>
+#include <list>
 #include <map>
 #include <memory>
 #include <mutex>
 #include <nlohmann/json_fwd.hpp>
 #include <string>
 #include <thread>
+#include <vector>
 
 #include "testbed/service/client.h"
+#include "testbed/service/downloads.h"
 
 namespace service {
 
@@ -27,9 +30,15 @@ public:
 private:
     using Waiting = std::multimap<std::string, Busy>;  // by the user's name
 
+    /// A client who has been told that lists take long, and hears when the last of them has come.
+    struct Late {
+        std::shared_ptr<Client> client;
+        std::vector<Downloads::List> lists;
+    };
+
     /// Updates them for clients, and as often as the settings say.
     void keepUpToDate(const std::stop_token& stop);
-    void updateFor(Waiting clients);
+    static void updateFor(Waiting clients, Downloads& downloads, std::list<Late>& late);
 
     std::mutex changes_;
     std::mutex mutex_;  // guards those who wait

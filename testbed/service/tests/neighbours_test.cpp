@@ -1,4 +1,5 @@
 // What other users of the machine try with the service.
+#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <sched.h>
 #include <sys/mount.h>
@@ -9,6 +10,7 @@
 
 #include "core/certs/certstorage.h"
 #include "core/certs/crlmanager.h"
+#include "core/easy_net/httpclient.h"
 #include "core/messages/codes.h"
 #include "core/settings/usersettings.h"
 #include "core/tests/webserver.h"
@@ -17,6 +19,7 @@
 #include "testbed/service/failure.h"
 #include "testbed/service/identity.h"
 #include "testbed/service/tests/front.h"
+#include "testbed/tunnel/network.h"
 
 namespace {
 
@@ -232,6 +235,65 @@ TEST_F(NeighboursTest, WaitForTheirOwnRevocationListsOnly) {
     release.set_value();
     EXPECT_EQ(second.hear().first, Tell::CrlsNotUpdated);
     EXPECT_EQ(quick, 2);
+}
+
+TEST_F(NeighboursTest, HoldNobodyUpWithSlowServers) {
+    const WebServer slow({[](auto& peer) {
+        peer.request();
+        peer.send("HTTP/1.1 200 OK\r\n");
+        while (peer.send("A: b\r\n")) std::this_thread::sleep_for(10ms);
+    }});
+    const std::string list = testbed::Authority("Root").revocationList({});
+    const WebServer quick("HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(list.size()) +
+                          "\r\n\r\n" + list);
+    const auto port = [](const WebServer& server) { return std::to_string(server.port()); };
+    CrlManager::saveUserCdps(  // in this order
+        {"http://127.0.0.1:" + port(slow), "http://127.1:" + port(quick)});
+    const Front front("/tmp/kvrcfgs.soc");
+    front.send(Change::UpdateCrls, R"({"data":null,"type":204,"user":"ivan"})");
+    EXPECT_EQ(front.hear(), final(0));
+    EXPECT_EQ(front.hear(), Told(Tell::CrlsNotUpdated, "Some revocation lists take long to load"));
+    EXPECT_EQ(quick.requests.size(), 1U);
+    const auto start = steady_clock::now();
+    service_.reset();
+    EXPECT_LT(steady_clock::now() - start, 3s);
+    CrlManager::saveUserCdps({});
+}
+
+TEST_F(NeighboursTest, HoldNobodyUpWithHomesThatNeverAnswer) {
+    CrlManager::saveUserCdps({});
+    const int server = open("/dev/fuse", O_RDWR | O_CLOEXEC);  // nobody reads its questions
+    const std::string options =
+        "allow_other,rootmode=40000,user_id=0,group_id=0,fd=" + std::to_string(server);
+    ASSERT_EQ(mount("gone", "/home/eve", "fuse", 0, options.c_str()), 0);
+    const std::shared_ptr<void> end(nullptr, [=](void*) {
+        close(server);
+        umount2("/home/eve", MNT_DETACH);
+    });
+    const Front front("/tmp/kvrcfgs.soc");
+    for (int i = 0; i < 2; ++i) {
+        front.send(Change::UpdateCrls, R"({"data":null,"type":204,"user":"ivan"})");
+        EXPECT_EQ(front.hear(), final(0));
+        EXPECT_EQ(front.hear().first, Tell::CrlsUpdated);
+    }
+    service_.reset();
+}
+
+/// What serves this machine may trust whoever asks from here.
+TEST_F(NeighboursTest, LeadNoDownloadToThisMachine) {
+    testbed::run(
+        "ip route add 192.0.2.0/24 dev lo src 127.0.0.1 && nft add table ip t && "
+        "nft 'add chain ip t elsewhere { type nat hook output priority -100; }' && "
+        "nft 'add rule ip t elsewhere ip daddr 192.0.2.1 dnat to 127.0.0.1'");
+    const WebServer own("HTTP/1.1 200 OK\r\nContent-Length: 0\r\n\r\n");
+    const WebServer other("HTTP/1.1 302 There\r\nLocation: http://" + own.address() + "\r\n\r\n");
+    const auto get = [&](const std::string& host) {
+        const std::string url = "http://" + host + ":" + std::to_string(other.port());
+        return HttpClient().get(easy_net::http::Url(url)).status_code;
+    };
+    EXPECT_EQ(get("192.0.2.1"), 302U);
+    EXPECT_EQ(own.requests.size(), 0U);
+    EXPECT_EQ(get("127.0.0.1"), 200U);
 }
 
 }  // namespace

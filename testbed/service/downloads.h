@@ -1,0 +1,47 @@
+// Revocation lists on their way from their servers, several at once. Nobody waits for the slow
+// servers that another user's certificates name, nor for the first few of his own.
+#pragma once
+
+#include <boost/asio/thread_pool.hpp>
+#include <future>
+#include <list>
+#include <map>
+#include <mutex>
+#include <stop_token>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/certs/crlmanager.h"
+
+namespace service {
+
+/// Used by one thread.
+class Downloads {
+public:
+    /// Ready once the list is stored, or there is a reason why not. Not valid: the user names too
+    /// many.
+    using List = std::shared_future<std::list<std::string>>;
+
+    /// `changes` is held around each change of the machine's lists.
+    Downloads(std::mutex& changes, std::stop_token stop)
+        : changes_(changes), stop_(std::move(stop)) {}
+
+    /// From now on, what has come can be asked for anew.
+    void beginRound();
+    /// Asks for the lists of these points, unless they are on their way, and returns at once.
+    std::vector<List> load(const std::string& user, const CrlManager::Urls& points);
+
+private:
+    struct Download {
+        std::string user;
+        List list;
+    };
+
+    std::mutex& changes_;
+    const std::stop_token stop_;
+    std::map<std::string, Download> downloads_;                // by address
+    std::map<std::string, boost::asio::thread_pool> threads_;  // by user
+};
+
+}  // namespace service
