@@ -214,8 +214,10 @@ void CdpModel::addCdpUrl(const QString& url) {
 void CdpModel::set(int row, const QString& url) {
     const Point* const chosen = point(row);
     if (chosen &&
-        change(Command::ModifyCdps, {chosen->url, url.toStdString()}, tr("Editing CDP url")) >= 0)
+        change(Command::ModifyCdps, {chosen->url, url.toStdString()}, tr("Editing CDP url")) >= 0) {
+        updateCrls();
         read();
+    }
 }
 
 void CdpModel::remove(int row) {

@@ -130,8 +130,6 @@ TEST_F(CdpModelTest, PointsAreAddedChangedAndRemoved) {
     model.set(0, url);
     model.awaitRows();
     EXPECT_EQ(model.get(0), url) << "servers may heed the case of letters";
-    EXPECT_EQ(model.updateCrls(), 0);
-    EXPECT_THAT(model.rows(), ElementsAre("0 " + url + " Not specified Loading..."));
     EXPECT_TRUE(await([&] { return model.rows() == QStringList("0 " + url + " CN=Root Valid"); }));
     EXPECT_EQ(completed, 2);
     model.remove(0);

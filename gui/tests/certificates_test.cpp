@@ -95,15 +95,15 @@ TEST_F(Certificates, OfAnImportAreBoundToKeysOnTokens) {
               "onKeyBindingAnswerGiven(821, 1, director, 12345678, 7, 4)\n");
 }
 
-TEST_F(Certificates, DistributionPointsAreAddedOnceAndEncoded) {
+TEST_F(Certificates, DistributionPointsAreAddedOnceAndAsTheyAre) {
     hand.press("CDP");
     hand.press("Add");
     hand.type("URL", "http://crl.example.ru/TEST.crl");
     hand.press("Save");
     EXPECT_TRUE(hand.awaits("Address already exist"));
-    hand.type("URL", "http://https://[::1]/a@b.crl");  // behind what the field begins with
+    hand.type("URL", "http://https://[::1]/~a@b%20c.crl");  // behind what the field begins with
     hand.press("Save");
-    EXPECT_EQ(calls("cdpModel"), R"(addCdpUrl["https://[::1]/a@b.crl"])");
+    EXPECT_EQ(calls("cdpModel"), R"(addCdpUrl["https://[::1]/~a@b%20c.crl"])");
 }
 
 TEST_F(Certificates, DownloadsOfListsDontBlockTheNextForEver) {

@@ -156,8 +156,7 @@ ColumnLayout {
             open()
         }
         function save() {
-            var encoded = encodeURI(field.text).replace(/%5B/g, "[").replace(/%5D/g, "]")
-            field.isError = cdpModel.isCdpAlreadyAdded(encoded)
+            field.isError = cdpModel.isCdpAlreadyAdded(field.text)
             if (field.isError) return
             if (url) {
                 mainWindow.confirm(qsTr("Confirmation"), qsTr("Are you sure want to change CDP address?"), qsTr("OK"),
@@ -167,7 +166,7 @@ ColumnLayout {
                                    })
             } else {
                 close()  // before what may take long: the next may be open by then
-                cdpModel.addCdpUrl(encoded)
+                cdpModel.addCdpUrl(field.text)
             }
         }
 
@@ -184,7 +183,7 @@ ColumnLayout {
             errorMessage: qsTr("Address already exist")
             toolTipText: qsTr("URL")
             validator: RegExpValidator {
-                regExp: /(?!.{129})((?:http|https):\/\/([a-zA-Z0-9:\/\[\]@!$&'()*+,;=._-]+(\?[a-zA-Z0-9:\/\[\]@!$&'()*+,;=._-]+)?(#[a-zA-Z0-9:\/\[\]@!$&'()*+,;=._-]+)?))/
+                regExp: /(?!.{129})((?:http|https):\/\/([a-zA-Z0-9:\/\[\]@!$&'()*+,;=._~%-]+(\?[a-zA-Z0-9:\/\[\]@!$&'()*+,;=._~%-]+)?(#[a-zA-Z0-9:\/\[\]@!$&'()*+,;=._~%-]+)?))/
             }
             onTextEdited: {
                 isError = false
