@@ -262,7 +262,12 @@ void CertificateModel::remove(int number) {
     bag.appendStringParameter(Param::IssuerOrganization, whole(issuer.organization));
     const int result = Executor::instance()->run(UserInterface::Command::DeleteCertificates, bag);
     if (result < 0) emit showMessage(tr("Remove error"), qt(kvr::messages::error_string(result)));
-    refresh();
+    announceChange();
+}
+
+/// Certificates rest on those of other stores, and profiles on certificates: all follow.
+void CertificateModel::announceChange() {
+    emit Executor::instance()->updateCertificatesList();
 }
 
 std::string CertificateModel::kindName(CertStorage::CertType store) {

@@ -7,8 +7,8 @@
 //
 // An import ends with a look at the certificate's authorities. When one is missing, the model asks
 // for its file and waits: signalRequestLoadFoundRoot() proposes one, signalRequestRootPath() and,
-// after a wrong one, signalWrongRootPath() want one. Each is answered by one call of
-// provideRootCertForImport() or skipRootCertImporting().
+// after a wrong one, signalWrongRootPath() want one. All name the authority, which may be one below
+// the root. Each is answered by one call of provideRootCertForImport() or skipRootCertImporting().
 #pragma once
 
 #include <QAbstractTableModel>
@@ -109,9 +109,9 @@ public:
 
 signals:
     void showMessage(QString messageTitle, QString message);
-    void signalRequestLoadFoundRoot(QString certName);
-    void signalRequestRootPath();
-    void signalWrongRootPath();
+    void signalRequestLoadFoundRoot(QString certName, QString authority);
+    void signalRequestRootPath(QString authority);
+    void signalWrongRootPath(QString authority);
     void certificateSuccessfullyAdded();
 
 private:
@@ -126,6 +126,7 @@ private:
 
     void read();
     void findStates();
+    void announceChange();
     const Row* row(int number) const;
     const State* state(int number) const;
 

@@ -24,7 +24,7 @@ void CertificateModel::append(const QString& fileName) {
     kvr::log::info("Import certificate from \"%s\"") % path.toStdString();
     const int index = importFile(static_cast<CertStorage::CertType>(type_), path);
     if (index < 0) return tell(qt(kvr::messages::error_string(index)));
-    refresh();
+    announceChange();
     emit certificateSuccessfullyAdded();
     finishImport(path, index, tr("Certificate successfuly imported"));
 }
@@ -93,6 +93,9 @@ void CertificateModel::askUserToProvideRootCertificate(const QString& path,
         const Certificate known = findLastKnown(certificate);
         if (last && last->getDer() == known->getDer()) return;  // the last file was of no use
         last = known;
+        const auto& issuer = UserInterface::CertProps(*known).issuer;
+        const QString authority =
+            issuer.commonName.empty() ? formatDn(issuer) : qt(issuer.commonName);
         const auto holdsIssuer = [&](const QString& file) {
             return !findIssuersAmong(loadCertsFromFile(file), *known).empty();
         };
@@ -107,17 +110,18 @@ void CertificateModel::askUserToProvideRootCertificate(const QString& path,
             return 0;
         });
         QString file = ask([&] {
-            proposal.isEmpty() ? emit signalRequestRootPath()
-                               : emit signalRequestLoadFoundRoot(proposal);
+            proposal.isEmpty() ? emit signalRequestRootPath(authority)
+                               : emit signalRequestLoadFoundRoot(proposal, authority);
         });
         while (!file.isEmpty() && !holdsIssuer(file))
-            file = ask([&] { emit signalWrongRootPath(); });
+            file = ask([&] { emit signalWrongRootPath(authority); });
         if (file.isEmpty()) return;
 
         const int result = importFile(CertStorage::CaCerts, file);
         if (result < 0) return tell(qt(kvr::messages::error_string(result)));
         tell(tr("Root certificate successfuly imported"));
-        refresh();
+        announceChange();
+        emit certificateSuccessfullyAdded();
         if (isRootCertInstalled(certificate)) return;
     }
 }

@@ -124,7 +124,7 @@ int CertificateModel::finishKeyImport(int result, const QString& path, const QSt
         tell(qt(kvr::messages::error_string(result)));
         return result;
     }
-    refresh();
+    announceChange();
     emit certificateSuccessfullyAdded();
     finishImport(path, result, success);
     return 0;

@@ -35,7 +35,8 @@ ProfilesModel::ProfilesModel(QObject* parent)
       refresher_("ProfilesModel", [this] { read(); }) {
     kvr::log::debug("ProfilesModel: Config path is \"%s\"") % storePath_;
     connect(Executor::instance(), &Executor::updateProfilesList, this, &ProfilesModel::refresh);
-    connect(Executor::instance(), &Executor::crlLoadingComplete, this, &ProfilesModel::findStates);
+    for (const auto change : {&Executor::crlLoadingComplete, &Executor::updateCertificatesList})
+        connect(Executor::instance(), change, this, &ProfilesModel::findStates);
     refresh();
 }
 

@@ -50,8 +50,10 @@ protected:
             };
             connect(this, &CertificateModel::signalRequestLoadFoundRoot,
                     [answer](const auto& file) { answer("import " + file + "?"); });
-            connect(this, &CertificateModel::signalRequestRootPath, [answer] { answer("root?"); });
-            connect(this, &CertificateModel::signalWrongRootPath, [answer] { answer("wrong!"); });
+            connect(this, &CertificateModel::signalRequestRootPath,
+                    [answer](const auto& authority) { answer(authority + "?"); });
+            connect(this, &CertificateModel::signalWrongRootPath,
+                    [answer](const auto& authority) { answer("no, " + authority + "!"); });
             connect(this, &CertificateModel::showMessage,
                     [this](const auto&, const auto& text) { heard << text; });
             refresh();
@@ -169,11 +171,11 @@ TEST_F(CertificateModelTest, OnlyTheChosenOneOfTwinsIsDeleted) {
 }
 
 TEST_F(CertificateModelTest, AMissingAuthorityIsAskedFor) {
-    Watched model;
+    Watched model, others(CertificateModel::CA);
     const QString own = file("cert #1 100%20.cer", middle.issue("Ivan", 1, {}, client)),
                   wrong = file("other.txt", other.certificate());
     model.append(own);
-    EXPECT_THAT(model.takeHeard(), ElementsAre("root?"));
+    EXPECT_THAT(model.takeHeard(), ElementsAre("Middle?"));
     EXPECT_EQ(model.count(), 1);
 
     // The authorities come one by one, from wherever they are.
@@ -182,9 +184,9 @@ TEST_F(CertificateModelTest, AMissingAuthorityIsAskedFor) {
     model.answers << sub << wrong << QUrl::fromLocalFile(top).toString();
     model.append(QUrl::fromLocalFile(own).toString());
     EXPECT_THAT(model.takeHeard(),
-                ElementsAre("import " + sub + "?", "Root certificate successfuly imported", "root?",
-                            "wrong!", "Root certificate successfuly imported"));
-    EXPECT_EQ(authorities(), 2);
+                ElementsAre("import " + sub + "?", "Root certificate successfuly imported", "Root?",
+                            "no, Root!", "Root certificate successfuly imported"));
+    EXPECT_EQ(others.count(), 2);
     model.append(own);
     EXPECT_THAT(model.takeHeard(), ElementsAre("Certificate successfuly imported"));
     EXPECT_EQ(model.count(), 1);
@@ -195,7 +197,7 @@ TEST_F(CertificateModelTest, AMissingAuthorityIsAskedFor) {
     std::filesystem::remove(sub.toStdString());
     model.answers << top;
     model.append(own);
-    EXPECT_THAT(model.takeHeard(), ElementsAre("root?", "Root certificate successfuly imported"));
+    EXPECT_THAT(model.takeHeard(), ElementsAre("Root?", "Root certificate successfuly imported"));
 
     model.append("/nowhere");
     EXPECT_EQ(model.takeHeard().size(), 1);

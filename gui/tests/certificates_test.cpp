@@ -46,12 +46,13 @@ TEST_F(Certificates, AreDeletedWhereverTheyAreByThen) {
 TEST_F(Certificates, MissingRootsAreAskedForUntilTheRightOneComes) {
     auto& model = screens["userCertsModel"];
     screens.executor.results["openFileDialog"] = "/tmp/root.cer";
-    QMetaObject::invokeMethod(&model, "signalRequestRootPath");
+    QMetaObject::invokeMethod(&model, "signalRequestRootPath", Q_ARG(QString, "Middle"));
     hand.press("Yes");
     EXPECT_TRUE(QTest::qWaitFor(
         [&] { return calls(model) == R"(provideRootCertForImport["/tmp/root.cer"])"; }));
-    QMetaObject::invokeMethod(&model, "signalWrongRootPath");
-    hand.awaits("Wrong root certificate selected. Select another?");
+    QMetaObject::invokeMethod(&model, "signalWrongRootPath", Q_ARG(QString, "Middle"));
+    EXPECT_TRUE(hand.awaits(
+        "Wrong root certificate selected. Select another?\n\nMissing certificate: Middle"));
     screens.window().close();
     EXPECT_TRUE(QTest::qWaitFor([&] { return calls(model) == "skipRootCertImporting[]"; }));
 }

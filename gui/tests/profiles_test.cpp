@@ -127,6 +127,27 @@ TEST_F(ProfilesTest, RowsTellWhatIsStored) {
     EXPECT_THAT(model.get(-2), IsEmpty());
 }
 
+TEST_F(ProfilesTest, StatesFollowTheAuthorities) {
+    const testbed::Authority root("Root");
+    const auto put = [](CertStorage::CertType type, const std::string& entry) {
+        std::unique_ptr<CertStorage>(CertStorage::Open("ivan", type))
+            ->Add(SecContainer(std::string_view(entry)));
+    };
+    put(CertStorage::UserCerts, root.issue("Ivan", 1));
+    _Account office("office");
+    office.userConfig.cert = "0000";
+    office.presentMask = _Account::Cert;
+    ASSERT_EQ(store().AddAccount(office), 0);
+    withAddresses(profile("office"), {"a.ru"});
+    Watched model;
+    const auto state = [&] { return model.cell(0, ProfilesModel::StatusRole).toString(); };
+    EXPECT_TRUE(await([&] { return state() != ""; }));
+    const QString before = state();
+    put(CertStorage::CaCerts, testbed::bundle({root.certificate()}));
+    emit Executor::instance()->updateCertificatesList();
+    EXPECT_TRUE(await([&] { return state() != before; })) << before.toStdString();
+}
+
 TEST_F(ProfilesTest, RowsStayWhileTheyAreLockedAndCatchUpAfterwards) {
     addProfile("office");
     Watched model;

@@ -541,6 +541,10 @@ must be official without abbreviations</source>
         <source>No</source>
         <translation>Нет</translation>
     </message>
+    <message>
+        <source>Missing certificate: %1</source>
+        <translation>Не хватает сертификата: %1</translation>
+    </message>
 </context>
 <context>
     <name>ChooseAccessServerDialog</name>

@@ -18,12 +18,14 @@ Rectangle {
         type: CertificateModel.AS
         check_on_crl: Executor.checkCrl
         onShowMessage: mainWindow.tell(messageTitle, message)
+        onCertificateSuccessfullyAdded: cdpModel.updateCrls()
     }
     CertificateModel {
         id: rootCertsModel
         type: CertificateModel.CA
         check_on_crl: Executor.checkCrl
         onShowMessage: mainWindow.tell(messageTitle, message)
+        onCertificateSuccessfullyAdded: cdpModel.updateCrls()
     }
     function refreshOthers() {
         serverCertsModel.refresh()

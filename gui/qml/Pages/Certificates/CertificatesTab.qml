@@ -118,21 +118,23 @@ ColumnLayout {
     Connections {
         target: certificateModel
 
-        function onSignalRequestRootPath() {
+        function onSignalRequestRootPath(authority) {
             askForRoot(qsTr("Certificate import"), qsTr("Certificate imported. Its root certificate is not installed. "
-                                                        + "Would you like to import root certificate?"))
+                                                        + "Would you like to import root certificate?"), authority)
         }
-        function onSignalRequestLoadFoundRoot(certName) {
+        function onSignalRequestLoadFoundRoot(certName, authority) {
             askForRoot(qsTr("Certificate import"),
                        qsTr("Certificate imported. Found root certificate in file \"%1\", import it?").arg(certName),
-                       certName)
+                       authority, certName)
         }
-        function onSignalWrongRootPath() {
-            askForRoot(qsTr("Root certificate import"), qsTr("Wrong root certificate selected. Select another?"))
+        function onSignalWrongRootPath(authority) {
+            askForRoot(qsTr("Root certificate import"), qsTr("Wrong root certificate selected. Select another?"),
+                       authority)
         }
     }
-    function askForRoot(header, text, found) {
-        mainWindow.present(rootQuestion, { headerText: header, contentText: text, action: function() {
+    function askForRoot(header, text, authority, found) {
+        var named = text + "\n\n" + qsTr("Missing certificate: %1").arg(authority)
+        mainWindow.present(rootQuestion, { headerText: header, contentText: named, action: function() {
             var path = found || chooseFile()
             if (path) certificateModel.provideRootCertForImport(path)
             else certificateModel.skipRootCertImporting()

@@ -10,9 +10,9 @@ ListModel {
 
     signal showMessage(string messageTitle, string message)
     signal certificateSuccessfullyAdded()
-    signal signalRequestLoadFoundRoot(string certName)
-    signal signalRequestRootPath()
-    signal signalWrongRootPath()
+    signal signalRequestLoadFoundRoot(string certName, string authority)
+    signal signalRequestRootPath(string authority)
+    signal signalWrongRootPath(string authority)
 
     property var calls: []  // to functions that change something
     property var certificates: [
