@@ -14,9 +14,9 @@ enum : int {
 
     // Profiles
     AddProfile = 6,      // Name, [what the profile is to hold] [StorePassword] [MakeDefault]
-                         // [WasStored]
+                         // [WasStored] [CopyKey]
     DeleteProfile = 7,   // Name
-    ModifyProfile = 8,   // Name, [NewName] [what changes]
+    ModifyProfile = 8,   // Name, [NewName] [what changes] [CopyKey]
     ImportProfile = 17,  // ProfileFile, [FilePassword] [KeyPassword] [RasVersion]. Also answers
                          // -importedWithoutKey and -importedWithoutCertificate.
     AddConnection = 18,  // Profile, Server, [Name] [TcpPort] [UdpPort] [Protocol] [Note] [Position]

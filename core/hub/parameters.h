@@ -85,6 +85,7 @@ enum : ParameterType {
     NewKeyName = 15,
     KeyPassword = 17,
     NewKeyPassword = 69,
+    CopyKey = 83,            // present: a removable disk's key is copied to the user's own storage
     Pin = 56,                // of a token
     TargetStoragePath = 79,  // these three: the storage that an imported key goes to
     TargetStoragePin = 80,

@@ -8,6 +8,7 @@
 #include "testbed/certificates/authority.h"
 #include "testbed/keys/keys.h"
 #include "testbed/machine/card.h"
+#include "testbed/machine/stick.h"
 #include "testbed/machine/tokens.h"
 
 namespace {
@@ -168,6 +169,12 @@ TEST_F(KeysTest, StoredKeysGetTheirCertificate) {
     EXPECT_EQ(keyOf(0).containerIndex, 1);
     EXPECT_EQ(keyOf(0).storagePath, "");
     EXPECT_TRUE(opens(opening));
+
+    const testbed::Stick other("other");  // has a key of the same number
+    ASSERT_EQ(storage(KeyStorage::USB_FLASH, other.path)->Add(container), 0);
+    key.setParam(Param::KeyStoragePath, "/tmp/gone");
+    EXPECT_EQ(bind(""), kvr::result::keyNotLoaded);
+    EXPECT_THAT(keys(), ElementsAre(0, 1));
 }
 
 TEST_F(KeysTest, KeyFilesAreImportedFromStorages) {

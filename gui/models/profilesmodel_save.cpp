@@ -78,6 +78,7 @@ void ProfilesModel::fill(ParameterBag& bag, const QVariantMap& values) {
             from.number(Param::KeyIndex, keyIndex);
             from.text(Param::KeyPassword, keyPassword);
             from.text(Param::Pin, pin);
+            bag.numbers.push_back({Param::CopyKey, 1});
         }
     }
 

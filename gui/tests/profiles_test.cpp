@@ -230,6 +230,37 @@ TEST_F(ProfilesTest, AProfileIsMadeEditedAndDeleted) {
                                            "Profile deleting: Invalid profile index"}));
 }
 
+TEST_F(ProfilesTest, TheKeyOfADiskIsCopiedOnlyForAProfileThatIsSaved) {
+    QObject::connect(Executor::instance(), &Executor::requireKeyPassword,
+                     [] { Executor::instance()->setProfilePassword("key"); });
+    const std::string files = importFiles(), disk = "/tmp/disk";
+    std::filesystem::create_directory(disk);
+    UserInterface::ParameterBag pair =
+        bagOf({{UserInterface::Param::CertPath, files + "/user.cer"},
+               {UserInterface::Param::KeyStoragePath, files + "/private.key"},
+               {UserInterface::Param::TargetStoragePath, disk}},
+              {{UserInterface::Param::KeyStorageType, KeyStorage::USB_FLASH}});
+    ASSERT_EQ(Executor::instance()->run(UserInterface::Command::AddKeyPair, pair), 0);
+    addProfile("taken", "secret");
+
+    Watched model;
+    QVariantMap values{{"profileName", "taken"},
+                       {"authenticationType", 0},
+                       {"certificateIndex", "0000"},
+                       {"keyStorageType", KeyStorage::USB_FLASH},
+                       {"keyStoragePath", disk.c_str()},
+                       {"keyContainer", "Office"},
+                       {"keyIndex", 0},
+                       {"keyPassword", "key"}};
+    const std::string copy = "/home/ivan/.kvr/key/0000/key";
+    EXPECT_FALSE(model.set(-1, values));
+    EXPECT_FALSE(std::filesystem::exists(copy));
+    values["profileName"] = "office";
+    EXPECT_TRUE(model.set(-1, values));
+    EXPECT_TRUE(std::filesystem::exists(copy));
+    EXPECT_EQ(model.get(1)["keyContainer"], "System/Office");
+}
+
 TEST_F(ProfilesTest, NoAddressIsEverLost) {
     _Account office = addProfile("office");
     for (const auto port : {443, 8443, 9443}) {  // as older imports stored them

@@ -249,24 +249,6 @@ TEST_F(ProfilesPage, AnotherCertificateNeedsAnotherKey) {
                 AllOf(HasSubstr(R"("certificateIndex":"3")"), Not(HasSubstr("keyIndex"))));
 }
 
-TEST_F(ProfilesPage, KeysOfDisksAreCopiedWhenTheProfileIsSaved) {
-    for (const char* end : {"Cancel", "Save"}) {
-        SCOPED_TRACE(end);
-        edit("Офис Москва");
-        hand.press("Key container");
-        hand.choose("Storage type", "KINGSTON");
-        hand.press("petrov");
-        hand.press("Choose");
-        hand.press("Yes");
-        hand.type("Password", "Secret1!");
-        hand.press("Continue");
-        hand.press(end);
-    }
-    // The third key of that storage: it got one copy.
-    EXPECT_THAT(modelCalls(), HasSubstr(R"("keyStoragePath":"","keyStorageType":2,)"
-                                        R"("keyContainer":"petrov","keyIndex":2)"));
-}
-
 TEST_F(ProfilesPage, CertificatesOfOneNameAreToldApart) {
     edit("Archive");  // with the same certificate
     hand.press("Cancel");

@@ -1403,14 +1403,6 @@ To modify the data, click &quot;Back&quot;</source>
         <source>Its saved passwords will be deleted, too</source>
         <translation>Сохранённые пароли профиля тоже будут удалены</translation>
     </message>
-    <message>
-        <source>Error</source>
-        <translation>Ошибка</translation>
-    </message>
-    <message>
-        <source>The key can&apos;t be copied. Is its disk plugged in?</source>
-        <translation>Не удалось скопировать ключ. Подключён ли его диск?</translation>
-    </message>
 </context>
 <context>
     <name>ProfilesModel</name>

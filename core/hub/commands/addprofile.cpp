@@ -61,12 +61,16 @@ int HUI::AddAccountHandler(ParameterBag& bag) {
 int HUI::chooseCertificate(const ParameterBag& bag, std::string& chosen) {
     const std::string &path = bag.lastStrValue(Param::CertPath),
                       &index = bag.lastStrValue(Param::CertIndex);
-    const KeyAccess key(bag, -1);
+    KeyAccess key(bag, -1);
     const bool hasKey = key.storageType != -1 && !key.containerName.empty();
     const auto add = [&](const std::string& file, const std::string& stored) {
-        return CertProcessor(this, CertStorage::UserCerts)
-            .Add(file, key.pin, key.storageType, key.containerIndex, key.storagePath,
-                 key.containerName, key.password, stored);
+        const auto bind = [&] {
+            return CertProcessor(this, CertStorage::UserCerts)
+                .Add(file, key.pin, key.storageType, key.containerIndex, key.storagePath,
+                     key.containerName, key.password, stored);
+        };
+        const bool copies = hasKey && key.storageType == KeyStorage::USB_FLASH;
+        return copies && bag.isParamExists(Param::CopyKey) ? key.bindCopy(this, bind) : bind();
     };
     // Refused by the second certificate, the key would already be the first one's.
     if (hasKey && !path.empty() && !index.empty())

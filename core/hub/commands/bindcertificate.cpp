@@ -20,30 +20,13 @@ int HUI::appendCertWithKeyMatchingHandler(ParameterBag& bag) {
     if (!isThere(certificate)) return kvr::result::certificateNotLoaded;
 
     KeyAccess access(bag, KeyStorage::FS);
-    auto storage = access.open(this);
+    const auto storage = access.open(this);
     if (!storage) return kvr::result::keyStorageNotOpened;
     if (access.containerName.empty() &&
         storage->TakeNameByIndex(access.containerName, access.containerIndex) != 0)
         return kvr::result::keyNotLoaded;
-    if (access.storageType != KeyStorage::USB_FLASH) return access.bind(this, certificate);
-
-    // The disk may not be there when the key is needed: the user's own storage gets a copy.
-    SecContainer container;
-    if (storage->Get(container, access.containerIndex, -1) < 0) {
-        kvr::log::error("Failed to get key container from storage");
-        return kvr::result::keyNotLoaded;
-    }
-    access.storagePath.clear();
-    access.storageType = KeyStorage::FS;
-    storage = access.open(this);
-    access.containerIndex = storage ? storage->Add(container) : -1;
-    if (access.containerIndex < 0) {
-        kvr::log::error("Failed to add key container in new storage");
-        return kvr::result::keyNotLoaded;
-    }
-    const int result = access.bind(this, certificate);
-    if (result < 0) storage->Del(access.containerIndex);
-    return result;
+    const auto bind = [&] { return access.bind(this, certificate); };
+    return access.storageType == KeyStorage::USB_FLASH ? access.bindCopy(this, bind) : bind();
 }
 
 }  // namespace UserInterface

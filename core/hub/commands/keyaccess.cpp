@@ -37,6 +37,27 @@ int KeyAccess::bind(Context* user, kvr::CertChain& certificate) const {
                      containerName, password);
 }
 
+int KeyAccess::bindCopy(Context* user, const std::function<int()>& bind) {
+    auto storage = open(user);
+    SecContainer container;
+    if (!storage || storage->Get(container, containerIndex, -1) < 0 ||
+        !storage->holds(containerIndex)) {
+        kvr::log::error("Failed to get key container from storage");
+        return kvr::result::keyNotLoaded;
+    }
+    storagePath.clear();
+    storageType = KeyStorage::FS;
+    storage = open(user);
+    containerIndex = storage ? storage->Add(container) : -1;
+    if (containerIndex < 0) {
+        kvr::log::error("Failed to add key container in new storage");
+        return kvr::result::keyNotSaved;
+    }
+    const int result = bind();
+    if (result < 0) storage->Del(containerIndex);
+    return result;
+}
+
 int KeyAccess::store(Context* user, KeyStorage& storage, const SecContainer& key,
                      kvr::CertChain& certificate) {
     // Cards keep for ever what was once stored on them.

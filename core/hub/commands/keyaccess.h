@@ -1,6 +1,7 @@
 // A private key in its storage and what opens it, as commands bring them.
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "common/wipe.h"
@@ -23,7 +24,10 @@ struct KeyAccess : ProfileKeyParams {
     /// Stores the user's certificate with the place of its key. Answers the certificate's index;
     /// nothing is stored unless the password opens the key and the key is the certificate's.
     int bind(Context* user, kvr::CertChain& certificate) const;
-    /// The same for a key part that has yet to go into the storage, under the container's name.
+    /// Copies a removable disk's key to the user's own storage, since the disk may not be there
+    /// when the key is needed, and means that copy from then on. It goes again when `bind` fails.
+    int bindCopy(Context* user, const std::function<int()>& bind);
+    /// Like bind() for a key part that has yet to go into the storage, under the container's name.
     int store(Context* user, KeyStorage& storage, const SecContainer& key,
               kvr::CertChain& certificate);
 };

@@ -2,7 +2,6 @@ import QtQuick 2.15
 import QtQuick.Layouts 1.15
 import twcomponents 2.0
 import QmlExecutor 1.0
-import StoragesModel 1.0
 import "../Parts"
 
 // Makes a profile or changes one. Its addresses are changed in the model at once, everything else when
@@ -97,21 +96,7 @@ TWPanel {
         return Object.assign(given, key || {})
     }
 
-    // The profile uses a copy of a removable disk's key. Who doesn't save wants none.
-    function copyKey() {
-        if (!byCertificate || !key || key.keyStorageType !== StoragesModel.USB_FLASH) return true
-        var row = keyPanel.rowOf(String(key.keyStoragePath))
-        var index = storagesModel.copyKeyToSystemStorage(row, "", key.keyIndex)
-        if (index < 0) {
-            mainWindow.tell(qsTr("Error"), qsTr("The key can't be copied. Is its disk plugged in?"))
-            return false
-        }
-        Object.assign(key, { keyStoragePath: "", keyStorageType: StoragesModel.FS, keyIndex: index })
-        return true
-    }
-
     function save() {
-        if (!copyKey()) return
         var given = parameters(), name = given.profileNewName || given.profileName
         if (!profilesModel.set(modelIndex, given)) return
         if (becomesDefault) {

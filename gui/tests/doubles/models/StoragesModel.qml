@@ -48,8 +48,4 @@ ListModel {
     function checkKeyPassword(row, pin, certificate, key, password, protocol) {
         return password === rightPassword ? 0 : -1086
     }
-    function copyKeyToSystemStorage(row, pin, key) {
-        storages[0].keys.push(storages[row].keys[key])
-        return storages[0].keys.length - 1
-    }
 }
