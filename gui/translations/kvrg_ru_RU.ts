@@ -3100,7 +3100,7 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
     </message>
     <message>
         <source>The key can&apos;t be written. Is its disk full or write-protected?</source>
-        <translation>Не удаётся записать ключ. Диск не заполнен и не защищён от записи?</translation>
+        <translation>Не удаётся записать ключ. Диск заполнен или защищён от записи?</translation>
     </message>
 </context>
 <context>
