@@ -23,6 +23,7 @@ enum class ConnectingStage : std::uint32_t;
 namespace kvr::messages {
 
 inline constexpr auto two_factor_auth_error = Text("Two-factor authentification error");
+inline constexpr auto one_time_code_missing = Text("No one-time code has been entered");
 inline constexpr auto otp_timeout_expired = Text("Session terminanted by timeout");
 
 KVR_API std::string k3proto_enum_string(K3Proto::Status status);

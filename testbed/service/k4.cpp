@@ -177,10 +177,9 @@ private:
         client_->setOnServerVerified([this](const Bytes& der) { return accepts(der, true); });
         client_->setGetOTP([this] {
             const auto password = owner_.oneTimePassword();
-            // He may be away, and has ended nothing.
             if (!password)
                 objection_ = End{End::ForGood, kvr::result::terminatedByUser,
-                                 k4proto_enum_string(Errors::WrongOTP)};
+                                 kvr::messages::one_time_code_missing()};
             return password ? std::make_shared<K4SecContainer>(*password) : nullptr;
         });
         client_->setGetSeedOnly([] {

@@ -35,12 +35,13 @@ std::string questionAbout(const SecContainer& certificate, const std::string& se
     return kvr::messages::untrusted_server_question(server, subject.commonName, issuer.commonName);
 }
 
-/// What is wrong with a certificate that nobody vouches for.
+/// What is wrong with a certificate that nobody vouches for. An impostor's may have expired, too.
 int faultOf(const SecContainer& certificate) {
     crypto::x509Cert parsed;
     const bool isOutOfDate = parsed.load({certificate.begin(), certificate.end()}) &&
                              !(parsed.checkValidNotBefore() && parsed.checkValidNotAfter());
-    return isOutOfDate ? kvr::result::gatewayCertificateExpired : kvr::result::invalidGatewayChain;
+    return isOutOfDate && !issuersOf(certificate).empty() ? kvr::result::gatewayCertificateExpired
+                                                          : kvr::result::invalidGatewayChain;
 }
 
 End endOf(End::Chance chance, int result) {
@@ -147,7 +148,9 @@ void Session::keep() {
         if (state_ != Disconnecting) state_ = Reconnecting;
         lock.unlock();
         if (const auto end = reconnect()) {
-            if (!stop_.stop_requested()) client_->tell(Tell::Warning, end->reason);
+            // A wrong code has been told of.
+            if (!stop_.stop_requested() && end->wrong != End::OneTimePassword)
+                client_->tell(Tell::Warning, end->reason);
             return;
         }
     }

@@ -389,6 +389,15 @@ TEST_F(TunnelTest, SaysThatAGatewaysCertificateHasExpired) {
     EXPECT_EQ(next(), final(kvr::result::gatewayCertificateExpired));
 }
 
+/// Whoever is used to old certificates would take it for another one.
+TEST_F(TunnelTest, TakesNoForgedCertificateForAnOldOne) {
+    openGateway({"--user", "ivan:secret", "--forged"}, "secret", "expired");
+    front_.send(Ask::Connect, request_);
+    EXPECT_THAT(next(), Pair(Tell::TrustQuestion, testing::StartsWith("Access server")));
+    front_.send(Ask::RefuseServer, request_);
+    EXPECT_EQ(next(), final(kvr::result::invalidGatewayChain));
+}
+
 TEST_F(TunnelTest, AsksNobodyWhoHasGone) {
     openGateway({"--user", "ivan:secret", "--forged"}, "secret");
     {
@@ -526,6 +535,32 @@ TEST_F(TunnelTest, HandsOnOneTimePasswords) {
         EXPECT_EQ(next(), final(result));
         front_.send(Ask::Disconnect, disconnectRequest("ivan"));
         front_.answers();
+    }
+}
+
+TEST_F(TunnelTest, SaysWhyAOneTimePasswordBringsNoTunnelBack) {
+    openGateway({"--user", "ivan:secret:123456"}, "secret");
+    for (const auto& [answer, reason] :
+         {std::pair("000000\0"s, Told(Tell::WrongOneTimePassword, "")),
+          std::pair("\0"s, Told(Tell::Warning, "No one-time code has been entered"))}) {
+        front_.send(Ask::Connect, request_);
+        EXPECT_EQ(next().first, Tell::OneTimePasswordQuestion);
+        front_.send(Ask::OneTimePassword, "123456\0"s);
+        EXPECT_EQ(next(), final(0));
+        kill(gateway_->process(), SIGUSR1);
+        EXPECT_EQ(next().first, Tell::OneTimePasswordQuestion);
+        front_.send(Ask::OneTimePassword, answer);
+        Told last;
+        for (bool isOver = false; !isOver;) {
+            front_.send(Ask::Statistics);
+            isOver = true;
+            for (const Told& told : front_.answers()) {
+                if (told.first == Tell::Session) isOver = false;
+                if (told.first == Tell::Warning || told.first == Tell::WrongOneTimePassword)
+                    last = told;
+            }
+        }
+        EXPECT_EQ(last, reason);
     }
 }
 
