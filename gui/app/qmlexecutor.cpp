@@ -57,7 +57,8 @@ void QmlExecutor::listen() {
     });
     relay(&Executor::blockConnect, &QmlExecutor::onBlockConnect);
     relay(&Executor::crlLoadingComplete, [this] {
-        if (std::exchange(mayTryAgain_, false)) connectWithDefaultProfile();
+        // These may be those of the start, without the one that lacks.
+        if (mayTryAgain_ && autoConnect_) connectsByItself_ = connectWithDefaultProfile();
     });
     relay(&Executor::checkAgainstCrlModeChanged, &QmlExecutor::onCheckAgainstCrlModeChanged);
     relay(&Executor::tlsResourcesConfigUpdated, &QmlExecutor::tlsResourcesConfigUpdated);

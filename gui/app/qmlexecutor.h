@@ -408,6 +408,7 @@ private:
     QTimer* const autoConnecting_ = new QTimer(this);
     bool connectsByItself_ = false;  // nobody has asked for the attempt that runs
     bool mayTryAgain_ = false;       // once what it lacked has come
+    bool hasLoadedLists_ = false;    // once is enough
     bool ended_ = false;
     bool importing_ = false;
 

@@ -83,7 +83,7 @@ void QmlExecutor::awaitWhatLacks(int result) {
     const bool lacksLists =
         result == kvr::result::crlNotFound || result == kvr::result::crlOutdated;
     mayTryAgain_ = lacksLists || result == kvr::result::serviceUnavailable;
-    if (!lacksLists) return;
+    if (!lacksLists || std::exchange(hasLoadedLists_, true)) return;
     QTimer::singleShot(0, this, [this] {
         UserInterface::ParameterBag none;
         executor_->run(UserInterface::Command::UpdateCrls, none);

@@ -107,7 +107,6 @@ TEST_F(ControllerTest, ConnectsByItselfOnceEverythingIsThere) {
     follow([&] { timer->start(10); });
 
     std::atomic<int> requests = 0;
-    std::atomic<bool> isSlow = false;
     ServiceSocket service("/tmp/kvrcmdm.soc", [&](auto& client, const auto& message) {
         const bool connects = message.first == MessageType::Connect;
         requests += connects;
@@ -115,7 +114,7 @@ TEST_F(ControllerTest, ConnectsByItselfOnceEverythingIsThere) {
     });
     ServiceSocket configuration("/tmp/kvrcfgs.soc", [&](auto& client, const auto& message) {
         ServiceSocket::succeed(client, message);
-        if (!isSlow) client.tell(Tell::CrlsUpdated);
+        client.tell(Tell::CrlsUpdated);
     });
     const auto settle = [] {
         await([end = std::chrono::steady_clock::now() + 300ms] {
@@ -125,12 +124,13 @@ TEST_F(ControllerTest, ConnectsByItselfOnceEverythingIsThere) {
     EXPECT_TRUE(await([&] { return requests == 2; }));
     settle();
     EXPECT_EQ(requests, 2) << "the server has no new ones, either";
+    const auto finishLoading = [] { emit Executor::instance()->crlLoadingComplete(); };
+    follow(finishLoading);
+    EXPECT_EQ(requests, 3) << "the first to come were not those that lacked";
 
     // Whoever has tried another profile meanwhile wants no default one.
-    isSlow = true;
-    follow([&] { timer->start(10); });
     follow([&] { controller_->connectWithProfile("home"); });
-    emit Executor::instance()->crlLoadingComplete();
+    finishLoading();
     settle();
     EXPECT_EQ(requests, 4);
     controller_->setAutoConnect(false);
