@@ -44,7 +44,10 @@ void QmlExecutor::reject2Fa() {
 }
 
 void QmlExecutor::onOneTimePasswordTimeout() {
-    SystemTray::instance()->showMessage(kvr::messages::otp_timeout_expired());
+    // For whoever comes back later, it stays in the window.
+    const QString details = kvr::messages::otp_timeout_expired();
+    emit connectionFailed(kvr::messages::one_time_code_missing(), details);
+    connectionMessageChanged(details, REPLY_ERROR_TYPE);
     emit oneTimePasswordTimeout();
 }
 
