@@ -2,10 +2,13 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <cstring>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <type_traits>
+#include <vector>
 
 namespace kvr {
 
@@ -39,5 +42,16 @@ struct Wiped : T {
     Wiped& operator=(const Wiped&) = default;
     ~Wiped() { wipe(static_cast<T*>(this), sizeof(T)); }
 };
+
+/// Wipes memory before it is given back.
+template <typename T>
+struct WipingAllocator : std::allocator<T> {
+    void deallocate(T* memory, std::size_t count) {
+        wipe(memory, count * sizeof(T));
+        std::allocator<T>::deallocate(memory, count);
+    }
+};
+/// Any number of bytes. They leave no copies behind when the vector grows.
+using WipedBytes = std::vector<std::uint8_t, WipingAllocator<std::uint8_t>>;
 
 }  // namespace kvr

@@ -14,6 +14,7 @@
 #include "k4proto/tls/ciphers/comparison.h"
 #include "k4proto/tls/incoming.h"
 #include "testbed/certificates/openssl.h"
+#include "testbed/secrets.h"
 
 namespace {
 
@@ -248,10 +249,75 @@ TEST_F(TlsCiphers, HandOnNothingWithAWrongMac) {
         }
 }
 
-TEST_F(TlsCiphers, UseAMacForNothingButWhatItWasMadeFrom) {
-    const auto keyOf = [](std::uint8_t first) {
-        return tls::Key(std::array<std::uint8_t, 32>{first});
+/// The server's last words under the old keys, its first ones under the new, and data.
+TEST_F(TlsCiphers, OpenWhatComesTogetherWithNewKeys) {
+    for (const auto& suite : together) {
+        SCOPED_TRACE(suite);
+        const Link link(suite, Ciphers::own, Ciphers::own);
+        SSL *const client = link.client.get(), *const server = link.server.get();
+        SSL_set_options(server, SSL_OP_NO_SESSION_RESUMPTION_ON_RENEGOTIATION);
+        SSL_renegotiate(server);
+        SSL_do_handshake(server);
+        char nothing;
+        for (int i = 0; i < 2; ++i)
+            for (SSL* const end : {client, server}) EXPECT_LT(SSL_read(end, &nothing, 1), 0);
+        ASSERT_EQ(SSL_total_renegotiations(server), 1);
+
+        std::string bytes(BIO_ctrl_pending(SSL_get_wbio(server)), '\0');
+        ASSERT_GT(BIO_read(SSL_get_wbio(server), bytes.data(), static_cast<int>(bytes.size())), 0);
+        const Records contents{"one", "two", "three"};
+        for (const auto& record : protect(server, contents)) bytes += record;
+        EXPECT_EQ(open(client, bytes, bytes.size()), contents) << osslwrap::lastError();
+    }
+}
+
+TEST_F(TlsCiphers, LeaveNothingOfWhatTheyOpenInMemory) {
+    const std::string_view secret = "what somebody reads";
+    for (const auto& suite : together) {
+        SCOPED_TRACE(suite);
+        const Link link(suite, Ciphers::own, Ciphers::own);
+        std::string bytes;
+        for (const auto& record : protect(link.server.get(), Records(3, std::string(secret))))
+            bytes += record;
+        const auto receive = [&] {
+            tls::Incoming incoming;
+            std::ranges::copy(bytes, incoming.room().begin());
+            incoming.give(bytes.size(), SSL_get_rbio(link.client.get()), [&] {
+                char content[100];
+                EXPECT_EQ(SSL_read(link.client.get(), content, sizeof content), secret.size());
+                // Here the connection ends.
+            });
+        };
+        EXPECT_EQ(testbed::copiesLeft({&secret, 1}, receive), 0);
+    }
+}
+
+tls::Key keyOf(std::uint8_t first) {
+    return tls::Key(std::array<std::uint8_t, 32>{first});
+}
+
+TEST_F(TlsCiphers, UseWhatTheyOpenedForNothingButTheSameRecord) {
+    int decrypted = 0;
+    const auto decrypt = [&](std::uint64_t, tls::Bytes record, std::uint8_t* to) {
+        ++decrypted;
+        std::ranges::copy(record, to);
+        return true;
     };
+    // Whether the second record is known, once the first has been asked for.
+    const auto isKnown = [&](std::uint8_t key, std::uint64_t number, char letter) {
+        const std::string first = "record", second = letter + first.substr(1);
+        tls::Ahead ahead(tls::Ahead::sealed, {bytesOf(first), bytesOf(first)});
+        EXPECT_FALSE(ahead.open({2, keyOf(1), decrypt}, 7, bytesOf(first)).empty());
+        return !ahead.open({2, keyOf(key), decrypt}, number, bytesOf(second)).empty();
+    };
+    EXPECT_TRUE(isKnown(1, 8, 'r'));
+    EXPECT_EQ(decrypted, 2);
+    EXPECT_FALSE(isKnown(2, 8, 'r'));
+    EXPECT_FALSE(isKnown(1, 9, 'r'));
+    EXPECT_FALSE(isKnown(1, 8, 'x'));
+}
+
+TEST_F(TlsCiphers, UseAMacForNothingButWhatItWasMadeFrom) {
     const auto header = [](std::uint8_t number) {
         return tls::Ahead::Header{0, 0, 0, 0, 0, 0, 0, number, 23, 3, 3, 0, 6};
     };

@@ -32,7 +32,7 @@ public:
             take();
         }
         waiting_ = rest.size();
-        std::ranges::copy(rest, bytes_.begin());
+        std::copy(rest.begin(), rest.end(), bytes_.begin());
     }
 
 private:

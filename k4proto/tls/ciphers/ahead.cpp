@@ -40,22 +40,28 @@ Ahead* Ahead::current() {
     return latest;
 }
 
-bool Ahead::isSealed(Bytes record) const {
-    return sealed_.size() > 1 && equal(sealed_.front(), record);
+Bytes Ahead::open(const Opener& opener, std::uint64_t number, Bytes record) {
+    if (opened_.empty() && sealed_.size() > 1 && equal(sealed_.front(), record))
+        openAll(opener, number);
+    const std::uint64_t place = number - firstOpened_;
+    if (place >= std::min(sealed_.size(), contents_.size()) || openedWith_ != opener.key ||
+        !equal(sealed_[place], record))
+        return {};
+    return {contents_[place].data(), record.size()};
 }
 
-void Ahead::open(std::size_t macLength, const Decrypt& decrypt) {
+void Ahead::openAll(const Opener& opener, std::uint64_t number) {
+    openedWith_ = opener.key;
+    firstOpened_ = number;
     std::size_t length = 0;
     for (const Bytes record : sealed_) length += record.size();
     opened_.resize(length);
     std::uint8_t* to = opened_.data();
-    for (std::size_t i = 0; i < sealed_.size(); ++i) {
-        const Bytes record = sealed_[i];
-        if (record.size() < macLength || !decrypt(i, record, to)) break;
-        contents_.emplace_back(to, record.size() - macLength);
+    for (const Bytes record : sealed_) {
+        if (record.size() < opener.macLength || !opener.decrypt(number++, record, to)) break;
+        contents_.emplace_back(to, record.size() - opener.macLength);
         to += record.size();
     }
-    sealed_.clear();
 }
 
 std::optional<twc::MacValue> Ahead::macOf(const Keys& keys, const Header& header, Bytes content) {
@@ -86,8 +92,9 @@ void Ahead::make(const Keys& keys, Header header) {
         header[11] = static_cast<std::uint8_t>(content.size() >> 8);
         header[12] = static_cast<std::uint8_t>(content.size());
         messages_.emplace_back(to, header.size() + content.size());
-        to = std::ranges::copy(header, to).out;
-        to = std::ranges::copy(content, to).out;
+        // std::ranges::copy would go byte by byte.
+        to = std::copy(header.begin(), header.end(), to);
+        to = std::copy(content.begin(), content.end(), to);
         countOn(header);
     }
     key_ = keys.key;

@@ -2,7 +2,8 @@
 //
 // Within a record each block waits for the one before, and TLS asks for the MAC of one record after
 // the other. Whoever has several records at hand shows them here first. Their MACs are then made
-// together when TLS asks for the first, and the others are ready when it comes to them.
+// together when TLS asks for the first, and the others are ready when it comes to them. What was
+// received has to be decrypted for that, and is then ready, too.
 #pragma once
 
 #include <array>
@@ -34,10 +35,15 @@ public:
 
     // For the cipher that opens what was received.
 
-    /// Whether this is the first of them, and none has been opened.
-    bool isSealed(Bytes record) const;
-    using Decrypt = std::function<bool(std::size_t place, Bytes record, std::uint8_t* to)>;
-    void open(std::size_t macLength, const Decrypt& decrypt);
+    using Decrypt = std::function<bool(std::uint64_t number, Bytes record, std::uint8_t* to)>;
+    struct Opener {
+        std::size_t macLength;
+        const Key& key;  // of the connection
+        Decrypt decrypt;
+    };
+    /// The content of exactly this record and its MAC, as this key opens them. All are opened with
+    /// the first. Empty: it has to be decrypted alone.
+    Bytes open(const Opener& opener, std::uint64_t number, Bytes record);
 
     // For MACs.
 
@@ -52,15 +58,20 @@ public:
     std::optional<twc::MacValue> macOf(const Keys& keys, const Header& header, Bytes content);
 
 private:
+    void openAll(const Opener& opener, std::uint64_t number);
     void make(const Keys& keys, Header header);
 
     std::vector<Bytes> sealed_, contents_;
-    std::vector<std::uint8_t> opened_;  // contents of the sealed ones
-    std::size_t next_ = 0;              // of the contents, that TLS has not come to
+    std::size_t next_ = 0;  // of the contents, that TLS has not come to
+
+    // What the contents of the sealed ones were made from, so that they count for nothing else.
+    Key openedWith_;
+    std::uint64_t firstOpened_ = 0;  // its number
+    kvr::WipedBytes opened_;         // the contents, each with its MAC behind it
 
     // What the MACs were made from, so that they count for nothing else.
     Key key_;
-    std::vector<std::uint8_t> bytes_;
+    kvr::WipedBytes bytes_;
     std::vector<Bytes> messages_;  // from the first one made
     std::vector<twc::MacValue> macs_;
     std::size_t first_ = 0;  // the place of its content

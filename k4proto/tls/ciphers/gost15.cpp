@@ -50,6 +50,8 @@ public:
         return (~parameters.levels[2] & ~number) + 1;
     }
 
+    const Key& ofConnection() const { return path_.front(); }
+
     const Parameters& parameters;
 
 private:
@@ -78,25 +80,30 @@ public:
 
     bool startRecord(std::uint64_t number) override {
         number_ = number;
-        const std::uint64_t iv = __builtin_bswap64((iv_ + number) << 8 * (8 - ivLength_));
-        return keys_.find(number, key_) && !twcGost15SetStateSimple(&context_, &iv, ivLength_);
+        return true;
     }
     bool crypt(const std::uint8_t* in, std::uint8_t* out, std::size_t length) override {
-        Ahead* const ahead = Ahead::current();
-        if (ahead && ahead->isSealed({in, length})) {
-            const std::uint64_t first = number_;
-            ahead->open(keys_.parameters.blockLength, [&](std::size_t i, Bytes record, auto* to) {
-                return startRecord(first + i) && cryptRecord(record.data(), to, record.size());
-            });
-            if (!startRecord(first)) return false;
+        const Bytes record(in, length);
+        if (Ahead* const ahead = Ahead::current()) {
+            const Ahead::Opener opener{keys_.parameters.blockLength, keys_.ofConnection(),
+                                       [this](auto... record) { return cryptRecord(record...); }};
+            const Bytes opened = ahead->open(opener, number_, record);
+            if (!opened.empty()) {
+                std::copy(opened.begin(), opened.end(), out);
+                return true;
+            }
         }
-        return cryptRecord(in, out, length);
+        return cryptRecord(number_, record, out);
     }
 
 private:
-    bool cryptRecord(const std::uint8_t* in, std::uint8_t* out, std::size_t length) {
+    bool cryptRecord(std::uint64_t number, Bytes record, std::uint8_t* to) {
+        const std::uint64_t iv = __builtin_bswap64((iv_ + number) << 8 * (8 - ivLength_));
+        if (!keys_.find(number, key_) || twcGost15SetStateSimple(&context_, &iv, ivLength_))
+            return false;
         const genkey_t key = kvr::gost::asKey(key_);
-        return twcGost15EncryptSimple(&context_, &key, in, out, length) == TWC_STATUS_OK;
+        return twcGost15EncryptSimple(&context_, &key, record.data(), to, record.size()) ==
+               TWC_STATUS_OK;
     }
 
     RecordKeys keys_;
