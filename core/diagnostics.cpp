@@ -210,6 +210,7 @@ bool gather(Archive& archive, bool crashReports) {
     };
 
     archive.addFile("/var/log/kvr.log", "kvr.log");
+    if (Archive::exists("/var/log/kvr.log.1")) archive.addFile("/var/log/kvr.log.1", "kvr.log.1");
     archive.addFile("/var/log/kvrtls.log", "kvrtls.log");
     // Saved passwords are encrypted with a key that every installation has.
     addWithoutSecrets(user + "cfg", "configuration",

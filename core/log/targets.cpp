@@ -63,6 +63,7 @@ bool Daemon::send(int priorityAndFacility, const std::string& text, const std::s
 namespace {
 
 constexpr mode_t fileMode = 0644;
+constexpr off_t longest = 64 << 20;  // anybody may log, and the disk is everybody's
 
 /// Whoever may read the log can lock it, for ever: that must not stop those who write. A line in
 /// one piece stays one without the lock, too.
@@ -98,7 +99,26 @@ void File::write(int, const std::string& text, const std::string& header) {
     // On a full disk, half a line would run into the next one. Without the lock, somebody else's
     // line may stand behind it.
     if (!whole && locked) std::ignore = ftruncate(file, end);
+    // Without the lock, several could do that at once: only when nobody seems to get it any more.
+    if (end > (locked ? longest : 2 * longest)) startAnew(file);
     close(file);  // and unlocks it
+}
+
+void File::startAnew(int file) {
+    struct stat old, named;
+    // Whoever waited for the lock still has the old file, and must not move the new one over it. A
+    // link stays: its target belongs somewhere else.
+    if (fstat(file, &old) || lstat(path_.c_str(), &named) || named.st_dev != old.st_dev ||
+        named.st_ino != old.st_ino || !safefile::renameEntry(path_, path_ + ".1", owner_))
+        return;
+    // With the rights of the old one. Only a file that wasn't there may be given away.
+    const mode_t mode = old.st_mode & 07777;
+    const int next = safefile::openFile(path_, O_WRONLY | O_CREAT | O_EXCL, mode,
+                                        owner_.value_or(safefile::Owner{old.st_uid}));
+    if (next < 0) return;
+    std::ignore = fchown(next, old.st_uid, old.st_gid);
+    std::ignore = fchmod(next, mode);
+    close(next);
 }
 
 }  // namespace kvr::log::targets

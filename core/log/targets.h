@@ -51,7 +51,8 @@ private:
 };
 
 /// Appends "header text" lines. Several processes may write to one file, which may also be moved
-/// away at any time.
+/// away at any time. Beyond 64 MB it goes on in a new one: the old file is then PATH.1, in place of
+/// the last such.
 class KVR_API File final : public Target {
 public:
     /// `owner`: the user whose tree holds the file, when that is not the one who logs.
@@ -61,6 +62,8 @@ public:
                const std::string& header) override;
 
 private:
+    void startAnew(int file);
+
     const std::string path_;
     const std::optional<safefile::Owner> owner_;
     bool occupied_ = false;  // somebody keeps the file locked

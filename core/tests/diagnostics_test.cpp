@@ -133,6 +133,7 @@ TEST_F(DiagnosticsTest, WhatIsGatheredHoldsNoPasswords) {
     write("/etc/kvr/settings-proxy-velt.json", settings);
     write("/etc/kvr/tls-servers.json", "<KEY_PIN>untouched</KEY_PIN>");
     write("/var/log/kvr.log", "log");
+    write("/var/log/kvr.log.1", "older log");
     Archive archive("/x.zip");
     EXPECT_FALSE(kvr::diagnostics::gather(archive, false));
     EXPECT_TRUE(archive.save());
@@ -144,6 +145,8 @@ TEST_F(DiagnosticsTest, WhatIsGatheredHoldsNoPasswords) {
               R"({"auth_login": "ann", "auth_password": "", "port": 1})");
     EXPECT_EQ(found.at("etc-data/tls-servers"), "<KEY_PIN>untouched</KEY_PIN>");
     EXPECT_EQ(found.at("certificates/user/0000/cert"), "C");
+    EXPECT_EQ(found.at("kvr.log"), "log");
+    EXPECT_EQ(found.at("kvr.log.1"), "older log");
 }
 
 TEST_F(DiagnosticsTest, EverythingMissingIsNamed) {

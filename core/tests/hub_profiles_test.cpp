@@ -271,9 +271,10 @@ TEST_F(ProfilesTest, SeedIsRenewedOnceAYear) {
 }
 
 TEST_F(ProfilesTest, LogIsPrintedThroughFilters) {
+    std::ofstream("/var/log/kvr.log.1")
+        << "2024-07-01 12:30:00.52     | 812    | INFO      | <ivan> one\n";
     std::ofstream("/var/log/kvr.log")
-        << "2024-07-01 12:30:00.52     | 812    | INFO      | <ivan> one\n"
-           "2024-07-02 12:30:00.52     | 812    | DEBUG     | <anna> two\n"
+        << "2024-07-02 12:30:00.52     | 812    | DEBUG     | <anna> two\n"
            "2024-07-03 12:30:00.52     | 812    | ERROR     | three\n";
     const auto print = [&](Bag bag) {
         testing::internal::CaptureStdout();

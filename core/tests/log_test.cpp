@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 #include <spdlog/logger.h>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <chrono>
@@ -12,6 +13,7 @@
 #include <fstream>
 #include <stdexcept>
 #include <thread>
+#include <tuple>
 #include <vector>
 
 #include "common/tests/fulldisk.h"
@@ -212,8 +214,39 @@ TEST_F(LogTargets, WhoeverKeepsTheFileLockedHoldsNobodyUp) {
     const auto start = std::chrono::steady_clock::now();
     for (int i = 0; i < 10; ++i) file.write(134, "more", "");
     EXPECT_LT(std::chrono::steady_clock::now() - start, 1s);
-    close(reader);
     EXPECT_EQ(std::ranges::count(content(at("log")), '\n'), 11);
+    // Nor does the file grow for ever.
+    fs::resize_file(at("log"), (128 << 20) + 1);
+    file.write(134, "last", "");
+    close(reader);
+    EXPECT_EQ(fs::file_size(at("log")), 0u);
+}
+
+TEST_F(LogTargets, ALongFileMakesRoomOnceForANewOneWithItsRights) {
+    constexpr std::uintmax_t longest = 64 << 20;
+    log::targets::File file(at("log"));
+    std::ofstream(at("log")).close();
+    fs::resize_file(at("log"), longest + 1);
+    ASSERT_EQ(chmod(at("log").c_str(), 0640), 0);
+    ASSERT_TRUE(geteuid() != 0 || chown(at("log").c_str(), 1001, 1002) == 0);
+    const auto rights = [&] {
+        struct stat status {};
+        stat(at("log").c_str(), &status);
+        return std::tuple(status.st_mode, status.st_uid, status.st_gid);
+    };
+    const auto old = rights();
+    {
+        std::vector<std::jthread> writers;
+        const int reader = open(at("log").c_str(), O_RDONLY);
+        ASSERT_EQ(flock(reader, LOCK_EX), 0);
+        for (int i = 0; i < 8; ++i)
+            writers.emplace_back([file]() mutable { file.write(134, "new", ""); });
+        std::this_thread::sleep_for(50ms);  // until all wait for the same file
+        close(reader);
+    }
+    EXPECT_EQ(rights(), old);
+    EXPECT_GT(fs::file_size(at("log.1")), longest);
+    EXPECT_EQ(fs::file_size(at("log")) + fs::file_size(at("log.1")), longest + 1 + 8 * 4);
 }
 
 TEST_F(LogTargets, AFullDiskLeavesNoHalfLines) {

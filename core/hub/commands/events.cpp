@@ -19,8 +19,11 @@ int HUI::EventsHandler(ParameterBag& bag) {
     }
     if (filters.user.empty() && !Personals::IsRoot()) filters.user = Personals().Username();
     if (filters.priorities.empty()) filters.priorities = {2, 3, 6};  // critical, error, information
-    std::ifstream log("/var/log/kvr.log");
-    return kvr::log::Reader(log, filters).output(std::cout);
+    for (const char* path : {"/var/log/kvr.log.1", "/var/log/kvr.log"}) {  // the older lines first
+        std::ifstream log(path);
+        kvr::log::Reader(log, filters).output(std::cout);
+    }
+    return 0;
 }
 
 }  // namespace UserInterface
