@@ -7,7 +7,6 @@
 #include "core/certs/parsedstore.h"
 #include "core/certs/revocationlists.h"
 #include "core/log/log.h"
-#include "k4proto/certificates/p7b.h"
 
 namespace kvr {
 namespace {
@@ -98,6 +97,14 @@ Authorities findIssuers(const crypto::x509Cert& certificate, const Authorities& 
     auto path = findPath(certificate, valid, vouches);
     if (path.empty()) path = findPath(certificate, valid, always);
     return path.empty() ? findPath(certificate, authorities, always) : path;
+}
+
+crypto::Certificates certificatesOf(const Authorities& path) {
+    if (path.empty()) return {};
+    crypto::Certificates certificates = path.back()->certificates;
+    for (auto below = path.rbegin() + 1; below != path.rend(); ++below)
+        certificates.push_front((*below)->certificates.front());
+    return certificates;
 }
 
 }  // namespace kvr

@@ -1,14 +1,13 @@
 // The authorities that the machine trusts, and the way from a certificate up to one of them.
 #pragma once
 
-#include <list>
 #include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "k3crypto/auth/seccontainer.h"
-#include "k4proto/certificates/cert.h"
+#include "k4proto/certificates/p7b.h"
 
 namespace kvr {
 
@@ -19,9 +18,9 @@ struct Authority {
     const crypto::x509Cert& certificate() const { return *certificates.front(); }
     const X509_NAME* name() const { return certificate().getRawIssuerName(); }
 
-    std::string bytes;                                          // as stored
-    std::list<std::shared_ptr<crypto::x509Cert>> certificates;  // none: it cannot be read
-    bool isRoot = false;                                        // signed with its own key
+    std::string bytes;                  // as stored
+    crypto::Certificates certificates;  // none: it cannot be read
+    bool isRoot = false;                // signed with its own key
 };
 using Authorities = std::vector<std::shared_ptr<const Authority>>;
 
@@ -32,5 +31,7 @@ std::optional<Authorities> storedAuthorities();
 /// no such way. Best is one on which all are valid now and nobody is revoked, as authorities get
 /// new certificates for their keys; then one on which all are valid, then the shortest.
 Authorities findIssuers(const crypto::x509Cert& certificate, const Authorities& authorities);
+/// The certificates of such a way, and what comes along with the root.
+crypto::Certificates certificatesOf(const Authorities& path);
 
 }  // namespace kvr

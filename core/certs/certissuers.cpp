@@ -42,12 +42,8 @@ std::vector<char> CertProcessor::getRootForCert(const std::vector<char>& certifi
         return {};
     }
     if (rootList_.empty() && fillRootList() < 0) log::info("failed to fill root list");
-    const auto path = findIssuers(*certificates.front(), rootList_);
-    if (path.empty()) return {};
-    Certificates issuers = path.back()->certificates;  // what comes along with the root stays
-    for (auto below = path.rbegin() + 1; below != path.rend(); ++below)
-        issuers.push_front((*below)->certificates.front());
-    return makeBundle(issuers);
+    const auto issuers = certificatesOf(findIssuers(*certificates.front(), rootList_));
+    return issuers.empty() ? std::vector<char>() : makeBundle(issuers);
 }
 
 SecContainer CertProcessor::getRootForCert(const SecContainer& certificate) {

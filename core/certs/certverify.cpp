@@ -71,6 +71,15 @@ bool isRevoked(int result) {
     return result == kvr::result::certificateRevoked || result == kvr::result::authorityRevoked;
 }
 
+/// The authority that an entry holds, or null. Screens check hundreds of them again and again, and
+/// reading one writes a line about each of its certificates into the log.
+std::shared_ptr<const Authority> findKnown(const SecContainer& entry,
+                                           const Authorities& authorities) {
+    const auto found = std::ranges::find_if(
+        authorities, [&](const auto& authority) { return authority->bytes == entry.text(); });
+    return found == authorities.end() ? nullptr : *found;
+}
+
 }  // namespace
 
 int CertProcessor::readEntry(SecContainer& out, int index) {
@@ -100,27 +109,38 @@ int CertProcessor::extendedVerify(const SecContainer& item, bool checkCrl) {
         return getCrlStatus(item, generalSettings().crl_allowed_expiration_days);
 
     auto error = crypto::cryptoError::NoError;
-    std::vector<char> issuers;
+    Certificates issuers;
     if (storeType_ == CertStorage::CaCerts) {
-        issuers = toVector(getFullChainP7bForShortP7b(item));
+        auto authority = findKnown(item, rootList_);
+        if (!authority) authority = std::make_shared<const Authority>(item);
+        const auto& certificates = authority->certificates;
+        if (authority->isRoot) {
+            issuers = certificates;
+        } else if (!certificates.empty()) {
+            issuers = certificatesOf(findIssuers(*certificates.front(), rootList_));
+            if (!issuers.empty()) issuers.push_front(certificates.front());
+        }
         if (issuers.empty()) return kvr::result::invalidCertificate;
     } else {
-        issuers = getRootForCert(toVector(item));
+        const auto certificates = readCertificates(toVector(item));
+        if (!certificates.empty())
+            issuers = certificatesOf(findIssuers(*certificates.front(), rootList_));
         if (issuers.empty()) return kvr::result::authorityNotFound;
-        error = crypto::validateCustomX509(toVector(item), issuers, {}, false);
+        error = crypto::validateCustomX509(toVector(item), issuers);
     }
     // An authority that is out of date vouches for nobody.
-    if (error == crypto::cryptoError::NoError)
-        error = crypto::validateCustomP7B(issuers, {}, false);
+    if (error == crypto::cryptoError::NoError) error = crypto::validateCustomP7B(issuers);
     if (error != crypto::cryptoError::NoError || !checkCrl) return verdict(error);
     return checkRevocation(item);
 }
 
 CertProcessor::Revocation CertProcessor::findRevocation(const SecContainer& certificate,
                                                         ListNeeded needed) {
-    const auto certificates = readCertificates(toVector(certificate));
-    if (certificates.empty()) return {.lists = kvr::result::invalidCertificate};
     if (rootList_.empty()) fillRootList();
+    const auto authority = findKnown(certificate, rootList_);
+    const auto certificates =
+        authority ? authority->certificates : readCertificates(toVector(certificate));
+    if (certificates.empty()) return {.lists = kvr::result::invalidCertificate};
     const auto path = findIssuers(*certificates.front(), rootList_);
     if (path.empty()) return {.lists = kvr::result::authorityNotFound};
 

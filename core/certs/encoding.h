@@ -20,7 +20,7 @@ inline SecContainer toContainer(const std::vector<char>& bytes) {
     return SecContainer(std::string_view(bytes.data(), bytes.size()));
 }
 
-using Certificates = std::list<std::shared_ptr<crypto::x509Cert>>;
+using crypto::Certificates;
 
 /// A certificate or those of a bundle. In PEM there may be any number of both, in DER one.
 KVR_API Certificates readCertificates(const std::vector<char>& bytes);

@@ -9,6 +9,7 @@
 #include "core/cryptoloader.h"
 #include "core/messages/codes.h"
 #include "core/tests/certstores.h"
+#include "k4proto/log.h"
 #include "testbed/certificates/authority.h"
 #include "testbed/certificates/openssl.h"
 
@@ -92,6 +93,24 @@ TEST_F(CertProcessorTest, EachCertificateIsCheckedAgainstTheListOfItsOwnIssuer) 
     EXPECT_EQ(verify(user), 0);
     open(CertStorage::Crls)->Replace(list + 1, bytes(middle.revocationList({}, {60, day})));
     EXPECT_EQ(verify(user), kvr::result::crlNotYetValid);
+}
+
+/// Screens check hundreds of them, again and again.
+TEST_F(CertProcessorTest, AGoodCertificateIsNotWorthALineInTheLog) {
+    trust(middle);
+    trust(root);
+    auto authorities = processor(CertStorage::CaCerts), users = processor(CertStorage::UserCerts);
+    const SecContainer user = bytes(middle.issue("Ann", 7)),
+                       authority = bytes(testbed::bundle({middle.certificate()}));
+    users.fillRootList();
+    std::vector<std::string> lines;
+    k4proto::log::setReceiver([&](const char* line) { lines.emplace_back(line); });
+    EXPECT_EQ(users.extendedVerify(user, false), 0);
+    EXPECT_EQ(users.checkLists(user), 0);
+    EXPECT_EQ(authorities.extendedVerify(authority, false), 0);
+    EXPECT_EQ(authorities.checkLists(authority), 0);
+    k4proto::log::setReceiver({});
+    EXPECT_THAT(lines, testing::IsEmpty());
 }
 
 TEST_F(CertProcessorTest, OnlyListsOfTheIssuersKeyCount) {

@@ -43,7 +43,7 @@ bool p7b::load(const unsigned char* bytes, std::size_t length) {
         return false;
     }
 
-    std::list<std::shared_ptr<x509Cert>> certificates;
+    Certificates certificates;
     for (int i = 0; i < sk_X509_num(stack); ++i) {
         X509* const shared = sk_X509_value(stack, i);
         X509_up_ref(shared);
@@ -63,7 +63,7 @@ bool p7b::load(const unsigned char* bytes, std::size_t length) {
     return true;
 }
 
-bool p7b::load(const std::list<std::shared_ptr<x509Cert>>& certificates) {
+bool p7b::load(const Certificates& certificates) {
     osslwrap::ensureOpenssl();
     const osslwrap::Pkcs7 bundle(PKCS7_new());
     if (!bundle || !PKCS7_set_type(bundle.get(), NID_pkcs7_signed) ||

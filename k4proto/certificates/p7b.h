@@ -10,6 +10,8 @@
 
 namespace crypto {
 
+using Certificates = std::list<std::shared_ptr<x509Cert>>;
+
 /// Loads once.
 class KVR_API p7b {
 public:
@@ -21,15 +23,15 @@ public:
     bool load(const std::vector<char>& bytes);
     bool load(const unsigned char* bytes, std::size_t length);
     /// Makes a bundle of loaded certificates.
-    bool load(const std::list<std::shared_ptr<x509Cert>>& certificates);
+    bool load(const Certificates& certificates);
     bool isValid() const { return valid_; }
 
-    const std::list<std::shared_ptr<x509Cert>>& getCerts() const { return certs_; }
+    const Certificates& getCerts() const { return certs_; }
     const std::vector<char>& getBinary() const { return der_; }
 
 private:
     bool valid_ = false;
-    std::list<std::shared_ptr<x509Cert>> certs_;
+    Certificates certs_;
     std::vector<char> der_;
 };
 

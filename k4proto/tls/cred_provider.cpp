@@ -22,7 +22,7 @@ void credProvider::listen() {
 }
 
 cryptoError credProvider::validateUserP7B() const {
-    return checkBundle(*caBundle, needCrl ? crl.get() : nullptr,
+    return checkBundle(caBundle->getCerts(), needCrl ? crl.get() : nullptr,
                        {.empty = "validateCertificate p7b is empty",
                         .noSelfSigned = "validateCertificate, no self signed certificate",
                         .notActive = "validateUserP7B CaCertificateNotActive",
@@ -31,7 +31,7 @@ cryptoError credProvider::validateUserP7B() const {
 }
 
 cryptoError credProvider::validateCertificate(std::shared_ptr<x509Cert> cert) const {
-    return checkCertificate(cert, *caBundle, needCrl ? crl.get() : nullptr,
+    return checkCertificate(cert, caBundle->getCerts(), needCrl ? crl.get() : nullptr,
                             {.notActive = "validateCertificate UserCertificateNotActive",
                              .expired = "validateCertificate UserCertificateTimeExpired",
                              .empty = "validateCertificate p7b is empty",

@@ -75,6 +75,10 @@ KVR_API cryptoError validateCustomP7B(const std::vector<char>& p7b, const std::v
                                       bool needCrl);
 KVR_API cryptoError validateCustomX509(const std::vector<char>& cert, const std::vector<char>& p7b,
                                        const std::vector<char>& crl, bool needCrl);
+/// The same without a CRL, of a bundle that has been read: reading it writes a line about each of
+/// its certificates into the log.
+KVR_API cryptoError validateCustomP7B(const Certificates& certificates);
+KVR_API cryptoError validateCustomX509(const std::vector<char>& cert, const Certificates& issuers);
 /// Whether the password opens a PKCS #15 container with the certificate's key.
 KVR_API cryptoError checkPkeyPasswordNoMac(const std::vector<char>& cert,
                                            const std::vector<char>& container,

@@ -10,13 +10,27 @@
 using k4proto::log::fail;
 
 namespace crypto {
+namespace {
 
-cryptoError checkBundle(const p7b& bundle, const crl_ossl* crl, const BundleTexts& texts) {
-    const auto& certificates = bundle.getCerts();
-    if (certificates.empty()) return fail(cryptoError::NoRootCert, texts.empty);
-    if (std::ranges::none_of(certificates, [](const auto& c) { return c->isSelfSigned(); }))
+constexpr BundleTexts bundleTexts{.empty = "validateCustomP7B p7b is empty",
+                                  .noSelfSigned = "validateCustomP7B, no self signed certificate",
+                                  .notActive = "validateCustomP7B CaCertificateNotActive",
+                                  .expired = "validateCustomP7B CaCertificateTimeExpired",
+                                  .revoked = "validateCustomP7B RootCertificateRevoke"};
+constexpr CertificateTexts certificateTexts{
+    .notActive = "validateCustomX509 UserCertificateNotActive",
+    .expired = "validateCustomX509 UserCertificateTimeExpired",
+    .empty = "validateCustomX509 p7b is empty",
+    .noRoot = "validateCustomX509 NoRootCert",
+    .revoked = "validateCustomX509 UserCertificateRevoke"};
+
+}  // namespace
+
+cryptoError checkBundle(const Certificates& bundle, const crl_ossl* crl, const BundleTexts& texts) {
+    if (bundle.empty()) return fail(cryptoError::NoRootCert, texts.empty);
+    if (std::ranges::none_of(bundle, [](const auto& c) { return c->isSelfSigned(); }))
         return fail(cryptoError::InvalidData, texts.noSelfSigned);
-    for (const auto& certificate : certificates) {
+    for (const auto& certificate : bundle) {
         if (!certificate->checkValidNotBefore())
             return fail(cryptoError::CaCertificateNotActive, texts.notActive);
         if (!certificate->checkValidNotAfter())
@@ -27,14 +41,15 @@ cryptoError checkBundle(const p7b& bundle, const crl_ossl* crl, const BundleText
     return cryptoError::NoError;
 }
 
-cryptoError checkCertificate(const std::shared_ptr<x509Cert>& certificate, const p7b& bundle,
-                             const crl_ossl* crl, const CertificateTexts& texts) {
+cryptoError checkCertificate(const std::shared_ptr<x509Cert>& certificate,
+                             const Certificates& bundle, const crl_ossl* crl,
+                             const CertificateTexts& texts) {
     if (!certificate->checkValidNotBefore())
         return fail(cryptoError::UserCertificateNotActive, texts.notActive);
     if (!certificate->checkValidNotAfter())
         return fail(cryptoError::UserCertificateTimeExpired, texts.expired);
-    if (bundle.getCerts().empty()) return fail(cryptoError::NoRootCert, texts.empty);
-    if (!certificate->validateOn(*bundle.getCerts().front()))
+    if (bundle.empty()) return fail(cryptoError::NoRootCert, texts.empty);
+    if (!certificate->validateOn(*bundle.front()))
         return fail(cryptoError::NoRootCert, texts.noRoot);
     if (crl && !crl->check(certificate))
         return fail(cryptoError::UserCertificateRevoke, texts.revoked);
@@ -53,12 +68,11 @@ cryptoError validateCustomP7B(const std::vector<char>& p7b, const std::vector<ch
         if (!list->isValid())
             return fail(cryptoError::InvalidData, "validateCustomP7B failed to load CRL");
     }
-    return checkBundle(bundle, list.get(),
-                       {.empty = "validateCustomP7B p7b is empty",
-                        .noSelfSigned = "validateCustomP7B, no self signed certificate",
-                        .notActive = "validateCustomP7B CaCertificateNotActive",
-                        .expired = "validateCustomP7B CaCertificateTimeExpired",
-                        .revoked = "validateCustomP7B RootCertificateRevoke"});
+    return checkBundle(bundle.getCerts(), list.get(), bundleTexts);
+}
+
+cryptoError validateCustomP7B(const Certificates& certificates) {
+    return checkBundle(certificates, nullptr, bundleTexts);
 }
 
 cryptoError validateCustomX509(const std::vector<char>& cert, const std::vector<char>& p7b,
@@ -76,12 +90,14 @@ cryptoError validateCustomX509(const std::vector<char>& cert, const std::vector<
         if (!list->isValid())
             return fail(cryptoError::InvalidData, "validateCustomX509 failed to load CRL");
     }
-    return checkCertificate(certificate, bundle, list.get(),
-                            {.notActive = "validateCustomX509 UserCertificateNotActive",
-                             .expired = "validateCustomX509 UserCertificateTimeExpired",
-                             .empty = "validateCustomX509 p7b is empty",
-                             .noRoot = "validateCustomX509 NoRootCert",
-                             .revoked = "validateCustomX509 UserCertificateRevoke"});
+    return checkCertificate(certificate, bundle.getCerts(), list.get(), certificateTexts);
+}
+
+cryptoError validateCustomX509(const std::vector<char>& cert, const Certificates& issuers) {
+    const auto certificate = std::make_shared<x509Cert>();
+    if (!certificate->load(cert))
+        return fail(cryptoError::InvalidData, "validateCustomX509 user certificate wrong format");
+    return checkCertificate(certificate, issuers, nullptr, certificateTexts);
 }
 
 cryptoError checkPkeyPasswordNoMac(const std::vector<char>& cert,

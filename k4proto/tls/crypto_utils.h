@@ -18,9 +18,10 @@ struct CertificateTexts {
 };
 
 /// Without a CRL nothing counts as revoked.
-cryptoError checkBundle(const p7b& bundle, const crl_ossl* crl, const BundleTexts& texts);
-/// Only the bundle's first certificate counts as issuer.
-cryptoError checkCertificate(const std::shared_ptr<x509Cert>& certificate, const p7b& bundle,
-                             const crl_ossl* crl, const CertificateTexts& texts);
+cryptoError checkBundle(const Certificates& bundle, const crl_ossl* crl, const BundleTexts& texts);
+/// Only the first certificate of the bundle counts as issuer.
+cryptoError checkCertificate(const std::shared_ptr<x509Cert>& certificate,
+                             const Certificates& bundle, const crl_ossl* crl,
+                             const CertificateTexts& texts);
 
 }  // namespace crypto
