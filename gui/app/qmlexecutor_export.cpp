@@ -36,8 +36,9 @@ void QmlExecutor::exportSettings(ExportType type) {
     }
 
     const char* const suffixes[] = {"all", "prof", "res", "cert"};
-    const QString name =
-        username() + "+" + QDate::currentDate().toString(Qt::TextDate) + "_" + suffixes[type];
+    // The dialog adds no suffix to a name with a dot, which logins and months may have.
+    const QString name = username() + "+" + QDate::currentDate().toString(Qt::TextDate) + "_" +
+                         suffixes[type] + ".json";
     const QString path = openFileDialog({"*.json"}, AnyFile, {}, name);
     if (path.isEmpty()) {
         kvr::log::debug("Cannot export settings: Filename is empty");

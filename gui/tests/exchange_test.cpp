@@ -207,6 +207,22 @@ TEST_F(ExchangeTest, WhatOneUserHasSetUpAnotherCanUse) {
     ASSERT_TRUE(await([&] { return controller_->connectionState() == Enums::STATE_FREE; }));
 }
 
+/// Otherwise the import would not list it.
+TEST_F(ExchangeTest, TheFileHasItsSuffixWhateverTheLogin) {
+    become("i.ivanov");
+    std::string offered;
+    QTimer choose;
+    QObject::connect(&choose, &QTimer::timeout, [&] {
+        auto* const dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+        if (!dialog) return;
+        offered = dialog->selectedFiles().value(0).toStdString();
+        dialog->reject();
+    });
+    choose.start(10);
+    controller_->exportSettings(QmlExecutor::OnlyResources);
+    EXPECT_THAT(offered, testing::EndsWith("_res.json"));
+}
+
 TEST_F(ExchangeTest, WithoutRightsOnlyWhatTheUserAgreesToChanges) {
     GlobalSettingsData tls;
     tls.use_nontransparent_proxy = true;
