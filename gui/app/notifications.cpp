@@ -60,9 +60,9 @@ void Notifications::show(const Message& message) {
 }
 
 void Notifications::replace(const Message& message) {
-    if (!message.text.isEmpty())
-        send(message, &replaceable_);
-    else if (const unsigned int last = std::exchange(replaceable_, 0))
+    if (!message.text.isEmpty()) return send(message, &replaceable_);
+    if (popUp_) popUp_->replaceMessage({}, {}, 0);
+    if (const unsigned int last = std::exchange(replaceable_, 0))
         call(this, "CloseNotification", {last}, [](const QDBusMessage&) {});
 }
 
@@ -73,7 +73,10 @@ void Notifications::onClosed(unsigned int number) {
 void Notifications::send(const Message& message, unsigned int* number) {
     const auto showHere = [=, this] {
         if (!popUp_) popUp_ = std::make_unique<PopUp>();
-        popUp_->showMessage(message.title, message.text, message.type, true);
+        if (number)
+            popUp_->replaceMessage(message.title, message.text, message.type);
+        else
+            popUp_->showMessage(message.title, message.text, message.type, true);
     };
     call(this, "GetCapabilities", {}, [=, this](const QDBusMessage& reply) {
         if (reply.type() == QDBusMessage::ErrorMessage) return showHere();

@@ -83,7 +83,26 @@ void PopUp::showMessage(const QString& title, const QString& text, int type, boo
         queue_.push_back(message);
 }
 
+void PopUp::replaceMessage(const QString& title, const QString& text, int type) {
+    std::erase_if(queue_, [](const Message& waiting) { return waiting.isReplaceable; });
+    if (!text.isEmpty()) queue_.push_front({title, text, type, true, true});
+    if (!isVisible() || showsReplaceable_) presentNext();
+}
+
+/// Without another message, the last one goes.
+void PopUp::presentNext() {
+    if (queue_.empty()) {
+        hide();
+        timer_.stop();
+        return;
+    }
+    const Message next = queue_.front();
+    queue_.pop_front();
+    present(next);
+}
+
 void PopUp::present(const Message& message) {
+    showsReplaceable_ = message.isReplaceable;
     const QString program = tr("Kavrel Velt Client");
     titleLabel_.setText(message.title.isEmpty() ? program : program + ". " + message.title);
     textLabel_.setText(message.text);
@@ -112,15 +131,7 @@ void PopUp::show() {
 /// A message stays for five seconds, or two when another one waits.
 void PopUp::onMessageTimerTimeout() {
     const int shown = ticks_++;
-    if (queue_.empty()) {
-        if (shown < 4) return;
-        hide();
-        timer_.stop();
-    } else if (shown > 0) {
-        const Message next = queue_.front();
-        queue_.pop_front();
-        present(next);
-    }
+    if (shown >= (queue_.empty() ? 4 : 1)) presentNext();
 }
 
 void PopUp::setPopupOpacity(float opacity) {

@@ -22,6 +22,9 @@ public:
     /// `resizable`, printed smaller.
     Q_INVOKABLE void showMessage(const QString& title, const QString& text, int type,
                                  bool resizable);
+    /// Takes the place of the last one that came this way, and goes before all that wait. Without a
+    /// text, only that one goes.
+    void replaceMessage(const QString& title, const QString& text, int type);
 
     float getPopupOpacity() const { return popupOpacity_; }
     void setPopupOpacity(float opacity);
@@ -34,9 +37,11 @@ private:
         QString title, text;
         int type;
         bool resizable;
+        bool isReplaceable = false;
     };
 
     void present(const Message& message);
+    void presentNext();
     void show();
     void onMessageTimerTimeout();
 
@@ -45,6 +50,7 @@ private:
     QPropertyAnimation animation_;
     float popupOpacity_ = 0;
     std::deque<Message> queue_;
+    bool showsReplaceable_ = false;
     QTimer timer_;
     int ticks_ = 0;  // seconds that the message has been shown
 };
