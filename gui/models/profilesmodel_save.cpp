@@ -294,9 +294,9 @@ void ProfilesModel::chooseDefaultProfile(const QString& name, ParameterBag& bag)
         emit showMessage(tr("Default profile"), qt(kvr::messages::error_string(result)));
         return;
     }
-    beginResetModel();
     defaultProfile_ = name;
-    endResetModel();
+    // A reset would deselect the profile.
+    if (!profiles_.empty()) emit dataChanged(index(0), index(rowCount() - 1), {IsDefaultRole});
     emit defaultProfileChanged();
     emit defaultProfileIndexChanged();
 }

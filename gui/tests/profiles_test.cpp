@@ -193,8 +193,10 @@ TEST_F(ProfilesTest, AProfileIsMadeEditedAndDeleted) {
     EXPECT_FALSE(model.set(-1, values));
     EXPECT_EQ(taken.size(), 1);
     EXPECT_FALSE(model.checkNameIsFree("Офис"));
+    const QPersistentModelIndex selected = model.index(0);
     model.setDefaultProfile("Офис");
     EXPECT_EQ(parameters().defAccount, "Офис");
+    EXPECT_TRUE(selected.isValid()) << "it stays selected";
 
     // The editor is open, so the rows wait for its end.
     model.setProfileLocked(true);
