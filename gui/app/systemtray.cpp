@@ -2,6 +2,8 @@
 
 #include <QAbstractItemModel>
 #include <QGuiApplication>
+#include <QQuickItem>
+#include <QQuickWindow>
 #include <QThread>
 #include <QTimer>
 #include <QWindow>
@@ -65,6 +67,12 @@ SystemTray::SystemTray() {
             [this](QAction* action) { emit signalConnect(action->data().toInt()); });
     connect(favoritesMenu_, &QMenu::triggered, this,
             [this](QAction* action) { emit signalGoToLink(action->data().toString()); });
+
+    // Qt takes a window that follows a menu for the one before it, whose items have the keyboard.
+    connect(qGuiApp, &QGuiApplication::focusWindowChanged, this, [](QWindow* window) {
+        if (const auto* const screen = qobject_cast<QQuickWindow*>(window))
+            screen->contentItem()->setFocus(true);
+    });
 
     pause_.setSingleShot(true);
     connect(&pause_, &QTimer::timeout, this, &SystemTray::showLatestOfConnection);

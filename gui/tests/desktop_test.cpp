@@ -6,6 +6,8 @@
 #include <QDBusMessage>
 #include <QMenu>
 #include <QProcess>
+#include <QQuickItem>
+#include <QQuickWindow>
 #include <QStandardItemModel>
 #include <QThread>
 #include <filesystem>
@@ -272,6 +274,17 @@ TEST_F(DesktopTest, TheMenuOffersWhatCanBeReached) {
     EXPECT_THAT(texts(submenu(2)), ElementsAre("mail", "wiki"));
     submenu(2)->actions()[0]->trigger();
     EXPECT_THAT(chosen, ElementsAre("2", "10.0.0.5:443"));
+}
+
+TEST_F(DesktopTest, WindowsThatTheMenuOpensHaveTheKeyboard) {
+    QQuickWindow window;
+    menu()->popup({});
+    ASSERT_TRUE(await([] { return menu()->windowHandle()->isActive(); }));
+    window.show();
+    window.requestActivate();
+    ASSERT_TRUE(await([&] { return window.isActive(); }));
+    EXPECT_TRUE(window.contentItem()->hasFocus());
+    menu()->hide();
 }
 
 TEST_F(DesktopTest, MessagesComeOneAfterAnother) {
