@@ -119,15 +119,11 @@ T.ApplicationWindow {
     // The program lives on in the tray. Without one it ends, unless it has a tunnel to watch. Whoever
     // closes the window of a question says no.
     function leave() {
-        if (!systemTray.missing) hideInTray()
-        else if (line.shown) line.shown.dialog.close()
-        else if (Executor.connectionState === Enums.STATE_FREE) tray.quit()
+        if (!systemTray.missing) hide()
+        else if (line.shown) return line.shown.dialog.close()
+        else if (Executor.connectionState === Enums.STATE_FREE) return tray.quit()
         else showMinimized()
-    }
-
-    function hideInTray() {
-        hide()
-        tray.tellWhere()
+        tray.tellHowToReturn()
     }
 
     // Models

@@ -398,6 +398,7 @@ TEST_F(Window, ATunnelThatIsSoonBackIsToldOf) {
     screens.executor.set("connectionState", Enums::STATE_CONNECTED);
     screens.executor.raise("connectMessageChanged",
                            {"Connecting", QmlExecutor::REPLY_CONNECTION_INFO_TYPE});
+    EXPECT_THAT(screens.tray.takeCalls(), HasSubstr("(Reconnecting to Office, Connecting, 1)"));
     EXPECT_THAT(afterwards("Login failed", QmlExecutor::REPLY_WARNING_TYPE),
                 Not(HasSubstr("showConnection")));
 }
@@ -583,16 +584,6 @@ TEST_F(Window, QuittingAsksOnlyWhereSomethingWouldBreak) {
 
 TEST_F(Window, LeavesWithAWord) {
     settle(screens);
-    const auto close = [&] {
-        screens.tray.takeCalls();
-        screens.window().close();
-        settle(screens);
-        return screens.tray.takeCalls();
-    };
-    EXPECT_THAT(close(), HasSubstr("notification area"));
-    screens.window().show();
-    EXPECT_THAT(close(), Not(HasSubstr("notification area"))) << "once is enough";
-
     screens.executor.set("confirmConnectionReset", false);
     screens.executor.set("currentConnection", "Office");
     screens.executor.set("connectionState", Enums::STATE_CONNECTED);
@@ -602,6 +593,23 @@ TEST_F(Window, LeavesWithAWord) {
     EXPECT_THAT(screens.tray.takeCalls(),
                 HasSubstr("showMessage(, The connection to Office stays open."))
         << "those about the connection may come later";
+}
+
+/// Some desktops have no tray, and show no minimized windows.
+TEST(Closing, TellsOnceHowTheWindowComesBack) {
+    for (const bool isTrayMissing : {false, true}) {
+        Screens screens;
+        settle(screens);
+        screens.tray.set("missing", isTrayMissing);
+        screens.executor.set("connectionState", Enums::STATE_CONNECTED);
+        for (const bool isFirst : {true, false}) {
+            screens.window().show();
+            screens.tray.takeCalls();
+            screens.window().close();
+            EXPECT_EQ(screens.tray.takeCalls().find("Start it again") != std::string::npos, isFirst)
+                << isTrayMissing;
+        }
+    }
 }
 
 /// How long the random numbers of the last time are good for, in days, or what is wrong with them.

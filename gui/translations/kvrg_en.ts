@@ -155,13 +155,6 @@
     </message>
 </context>
 <context>
-    <name>Notifications</name>
-    <message>
-        <source>Connecting state</source>
-        <translation>Connection state</translation>
-    </message>
-</context>
-<context>
     <name>OneTimePasswordDialog</name>
     <message>
         <source>Two-factor authentification</source>

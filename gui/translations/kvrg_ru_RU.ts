@@ -1200,10 +1200,6 @@ To modify the data, click &quot;Back&quot;</source>
         <translation>Ошибка</translation>
     </message>
     <message>
-        <source>Connecting state</source>
-        <translation>Состояние подключения</translation>
-    </message>
-    <message>
         <source>CRL</source>
         <translation>Списки отзыва</translation>
     </message>
@@ -2916,12 +2912,12 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
         <translation>Нет</translation>
     </message>
     <message>
-        <source>The client keeps running. You find it in the notification area.</source>
-        <translation>Клиент продолжает работать. Он доступен в области уведомлений.</translation>
-    </message>
-    <message>
         <source>The connection to %1 stays open.</source>
         <translation>Подключение к %1 остаётся активным.</translation>
+    </message>
+    <message>
+        <source>The client keeps running. Start it again to see its window.</source>
+        <translation>Клиент работает. Запустите его снова, и окно вернётся.</translation>
     </message>
 </context>
 <context>

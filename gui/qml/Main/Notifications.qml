@@ -29,7 +29,7 @@ Item {
             case Executor.REPLY_CONNECTION_INFO_TYPE:
                 if (Executor.connectionState === Enums.STATE_CONNECTING) return
                 renewal.restart()
-                return notifyOfConnection(qsTr("Connecting state"), message, information)
+                return notifyOfConnection(protection.tell(Enums.STATE_RECONNECTING), message, information)
             case Executor.REPLY_UPDATE_CRLS_SUCCESS:
                 start.isLoadingLists = false
                 return notify(qsTr("CRL"), message, plain)

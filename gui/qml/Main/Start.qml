@@ -46,7 +46,7 @@ Item {
     Timer {
         id: hiding
         interval: 1500  // by then the tray has been found, or the window is there
-        onTriggered: tray.tellWhere()
+        onTriggered: if (!mainWindow.visible) tray.tellHowToReturn()
     }
     Timer {
         id: crlTimer

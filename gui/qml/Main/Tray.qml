@@ -8,7 +8,7 @@ import "../Parts"
 
 // The tray's picture and first entry follow the tunnel; its menu works without the window.
 Item {
-    property bool hasToldWhere: false
+    property bool hasToldHowToReturn: false
     readonly property bool hasTunnel: [Enums.STATE_RECONNECTING, Enums.STATE_CONNECTED].includes(Executor.connectionState)
     readonly property bool canDisconnect: [Enums.STATE_CONNECTING, Enums.STATE_RECONNECTING, Enums.STATE_CONNECTED]
                                             .includes(Executor.connectionState)
@@ -51,11 +51,12 @@ Item {
         quitDialog.open()
     }
 
-    // Once in a run. Whoever doesn't see a window may think that the program has ended.
-    function tellWhere() {
-        if (mainWindow.visible || systemTray.missing || hasToldWhere) return
-        hasToldWhere = true
-        notifications.notify("", qsTr("The client keeps running. You find it in the notification area."),
+    // Once in a run. Whoever doesn't see a window may think that the program has ended, and some desktops show
+    // neither a tray nor minimized windows, and 60 letters of a message.
+    function tellHowToReturn() {
+        if (hasToldHowToReturn) return
+        hasToldHowToReturn = true
+        notifications.notify("", qsTr("The client keeps running. Start it again to see its window."),
                              notifications.information)
     }
     function sayGoodbye() {
