@@ -296,6 +296,14 @@ TEST_F(Window, ComesBackToAScreenThatIsThere) {
     }
 }
 
+TEST_F(Window, TheTrayOpensTheSettings) {
+    settle(screens);
+    screens.window().hide();
+    screens.tray.raise("signalSettings");
+    EXPECT_TRUE(screens.window().isVisible());
+    EXPECT_TRUE(screentest::Hand(screens.window()).canUse("Proxy"));
+}
+
 TEST_F(Window, TellsWhyThereIsNoConnection) {
     settle(screens);
     screentest::Hand hand(screens.window());

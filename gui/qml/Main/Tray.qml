@@ -119,7 +119,10 @@ Item {
         target: systemTray
 
         function onSignalShow() { mainWindow.activateAppWindow() }
-        function onSignalSettings() { mainWindow.activateAppWindow() }
+        function onSignalSettings() {
+            mainWindow.activateAppWindow()
+            settingsPanel.open()
+        }
         function onSignalGoToLink(link) { Executor.openLink(link) }
         function onSignalConnect(profileIndex) { profilesPage.connect(profileIndex, ProfilesPage.IterateServers) }
         function onSignalTrayDoubleClicked() {
