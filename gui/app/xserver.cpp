@@ -69,7 +69,8 @@ void bringForward(const QWindow& window) {
         XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT;
     xcb_send_event(server, false, server.root(), toWindowManager,
                    reinterpret_cast<const char*>(&message));
-    xcb_flush(server);
+    // The server forgets what it has not read when a connection ends. So this waits for an answer.
+    server.reply(xcb_get_input_focus_reply, xcb_get_input_focus(server));
 }
 
 }  // namespace xserver

@@ -1,5 +1,6 @@
 // What the desktop shows of the program beside its window: the icon with its menu, and messages.
 #include <gmock/gmock.h>
+#include <xcb/xcb.h>
 
 #include <QDBusConnection>
 #include <QDBusConnectionInterface>
@@ -17,6 +18,7 @@
 #include "core/tests/ownmachine.h"
 #include "gui/app/popup.h"
 #include "gui/app/systemtray.h"
+#include "gui/app/xserver.h"
 #include "gui/tests/application.h"
 
 namespace {
@@ -285,6 +287,27 @@ TEST_F(DesktopTest, WindowsThatTheMenuOpensHaveTheKeyboard) {
     ASSERT_TRUE(await([&] { return window.isActive(); }));
     EXPECT_TRUE(window.contentItem()->hasFocus());
     menu()->hide();
+}
+
+/// The X server forgets what it has not read when a connection ends.
+TEST_F(DesktopTest, TheWindowManagerHearsOfEveryWindowThatIsWanted) {
+    const std::unique_ptr<xcb_connection_t, decltype(&xcb_disconnect)> manager(
+        xcb_connect(nullptr, nullptr), &xcb_disconnect);
+    const std::uint32_t events = XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY;
+    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(manager.get())).data->root;
+    xcb_change_window_attributes(manager.get(), root, XCB_CW_EVENT_MASK, &events);
+    xcb_flush(manager.get());
+    QWindow window;
+    window.create();
+    int heard = 0;
+    for (int i = 0; i < 100; ++i) xserver::bringForward(window);
+    EXPECT_TRUE(await([&] {
+        while (auto* const event = xcb_poll_for_event(manager.get())) {
+            heard += (event->response_type & 0x7f) == XCB_CLIENT_MESSAGE;
+            std::free(event);
+        }
+        return heard == 100;
+    })) << heard;
 }
 
 TEST_F(DesktopTest, MessagesComeOneAfterAnother) {
