@@ -77,12 +77,11 @@ void TrayIcon::look() {
 
 void TrayIcon::decide(bool trayFound) {
     const bool patient = !looking_.hasExpired(std::chrono::milliseconds(10s).count());
+    // A tray of the newer kind that never gets ready keeps nobody from the other one.
+    if (trayFound || (!patient && xserver::hasTray())) return create();
     const bool trayMayCome = patient && QCoreApplication::arguments().contains(autostart::argument);
-    if (!trayFound && !trayMayCome && !std::exchange(toldMissing_, true)) emit missing();
-    if (trayFound || !patient)
-        create();
-    else
-        QTimer::singleShot(500ms, this, &TrayIcon::look);
+    if (!trayMayCome && !std::exchange(toldMissing_, true)) emit missing();
+    QTimer::singleShot(patient ? 500ms : 5s, this, &TrayIcon::look);
 }
 
 void TrayIcon::create() {

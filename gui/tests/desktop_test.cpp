@@ -206,12 +206,12 @@ private:
 };
 
 // This one comes first: Qt looks for the tray only once.
-TEST_F(DesktopTest, TheTrayMayComeAfterTheProgram) {
+TEST_F(DesktopTest, TheTrayMayComeLongAfterTheProgram) {
     int shown = 0;
     QObject::connect(tray_, &SystemTray::signalShow, [&] { ++shown; });
     tray_->showTray();
     ASSERT_TRUE(await([&] { return shown > 0; })) << "without a tray, only the window is left";
-    EXPECT_TRUE(tray_->isMissing());
+    EXPECT_FALSE(await([&] { return !tray_->isMissing(); }));
     Tray tray;
     EXPECT_TRUE(await([&] { return !tray.heard().empty(); }));
     EXPECT_FALSE(tray_->isMissing());
