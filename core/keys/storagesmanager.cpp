@@ -2,8 +2,13 @@
 
 #include <algorithm>
 #include <cctype>
+#include <chrono>
 #include <exception>
+#include <future>
+#include <iterator>
+#include <mutex>
 #include <set>
+#include <thread>
 
 #include "common/text.h"
 #include "core/keys/pkcs11token.h"
@@ -13,6 +18,38 @@
 #include "core/messages/key.h"
 
 namespace {
+
+using List = std::vector<StoragesManager::StorageInfo>;
+
+/// Cards and, unless `cardsOnly`, tokens. Their service may be there and never say a word, which
+/// nothing ends. So a thread of its own asks, and until it is done with a late answer nobody else
+/// waits for one.
+List askCards(bool cardsOnly) {
+    using namespace std::chrono_literals;
+    static std::mutex mutex;
+    static std::future<List> late;
+    {
+        const std::scoped_lock guard(mutex);
+        if (late.valid() && late.wait_for(0s) != std::future_status::ready) return {};
+    }
+    std::packaged_task<List()> task([cardsOnly] {
+        List found;
+        StoragesManager::getRutokenStoragesList(found);
+        if (!cardsOnly) StoragesManager::getTokenStoragesList(found);
+        return found;
+    });
+    auto answer = task.get_future();
+    std::thread asking(std::move(task));
+    if (answer.wait_for(10s) == std::future_status::ready) {
+        asking.join();
+        return answer.get();
+    }
+    asking.detach();
+    kvr::log::error("The service for cards and tokens does not answer");
+    const std::scoped_lock guard(mutex);
+    late = std::move(answer);
+    return {};
+}
 
 /// The serial number in a name's brackets, without what the drivers write differently.
 std::string serialKey(const std::string& name) {
@@ -33,8 +70,7 @@ unsigned StoragesManager::getStoragesList(std::vector<StorageInfo>& list, bool r
     if (!removableOnly)
         list.push_back(fillStorageInfo(KeyStorage::FS, "", kvr::messages::system_key_storage()));
     getUsbStoragesList(list);
-    getRutokenStoragesList(list);
-    if (!removableOnly) getTokenStoragesList(list);
+    std::ranges::move(askCards(removableOnly), std::back_inserter(list));
     makeUniqueStoragesList(list);
     return static_cast<unsigned>(list.size());
 }
@@ -63,10 +99,7 @@ unsigned StoragesManager::getTokenStoragesList(std::vector<StorageInfo>& list) {
 }
 
 bool StoragesManager::isPluggedIn(StorageType type, const std::string& serial) {
-    std::vector<StorageInfo> list;
-    getRutokenStoragesList(list);
-    getTokenStoragesList(list);
-    return std::ranges::any_of(list, [&](const StorageInfo& storage) {
+    return std::ranges::any_of(askCards(false), [&](const StorageInfo& storage) {
         return storage.type == type && storage.mountPoint == serial;
     });
 }

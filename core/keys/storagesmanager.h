@@ -1,7 +1,7 @@
 // Which key storages the user can choose right now.
 //
 // Every call looks at the hardware anew and waits for it, so keep it off the thread of a user
-// interface. What fails to answer is logged and left out.
+// interface. What fails to answer, or doesn't within 10 seconds, is logged and left out.
 #pragma once
 
 #include <string>

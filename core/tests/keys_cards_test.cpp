@@ -1,6 +1,9 @@
 #include <gmock/gmock.h>
 
+#include <chrono>
+#include <csignal>
 #include <memory>
+#include <thread>
 
 #include "common/keyfile.h"
 #include "core/keys/storagesmanager.h"
@@ -75,6 +78,23 @@ TEST_F(KeyCards, AreListedAndKeepKeys) {
     EXPECT_EQ(storage->Update(key(905, 'n'), 0x1001, 905), 0);
     EXPECT_EQ(contents(*storage, 0x1001), std::string(905, 'n'));
     EXPECT_EQ(storage->Del(0x1001), -1);
+}
+
+TEST_F(KeyCards, HideNoOtherStorageWhileTheirServiceIsSilent) {
+    using namespace std::chrono_literals;
+    std::vector<StoragesManager::StorageInfo> list;
+    kill(card->daemon().process(), SIGSTOP);
+    for (const auto patience : {15s, 1s}) {
+        const auto start = std::chrono::steady_clock::now();
+        EXPECT_EQ(StoragesManager::getStoragesList(list, false), 1u);
+        EXPECT_LT(std::chrono::steady_clock::now() - start, patience);
+    }
+    kill(card->daemon().process(), SIGCONT);
+    for (int tries = 0; list.size() < 2 && tries < 100; ++tries) {
+        std::this_thread::sleep_for(50ms);
+        StoragesManager::getStoragesList(list, false);
+    }
+    EXPECT_EQ(list.size(), 2u) << "it is back";
 }
 
 TEST_F(KeyCards, GiveBackWhatTheyWereGiven) {

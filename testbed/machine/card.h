@@ -19,6 +19,9 @@ public:
     static constexpr const char* serial = "00:1A:2B:3C";
     static constexpr std::string_view pin = CardCommands::pin;
 
+    /// What programs ask for cards.
+    const Process& daemon() const { return *daemon_; }
+
     CardCommands commands;
 
 private:
