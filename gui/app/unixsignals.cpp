@@ -93,6 +93,7 @@ void endProgramWith(std::function<void(int)> askToEnd, InstanceLock& lock) {
 
 void endWithin(unsigned int seconds) {
     hasLimit = true;
+    if (InstanceLock* lock = instanceLock) lock->release();
     std::signal(SIGALRM, crash);
     alarm(seconds);
 }

@@ -20,7 +20,7 @@ void unblock();
 void endProgramWith(std::function<void(int signal)> end, InstanceLock& lock);
 
 /// For a program that is about to end in order: it does so in that time, even when a thread waits
-/// for ever, for instance for a token.
+/// for ever, for instance for a token. Another one may start meanwhile.
 void endWithin(unsigned int seconds);
 
 /// After a crash, the log has the stack, and nothing stays locked.

@@ -63,6 +63,7 @@ T.ApplicationWindow {
     function quitApplication() {
         line.forget()
         hide()
+        systemTray.hideTray()  // another client may start before this one has ended
         if (tray.hasTunnel && !Executor.autoDisconnect) return tray.sayGoodbye()
         Qt.callLater(Executor.quitApplication, Executor.autoDisconnect)
     }

@@ -77,13 +77,25 @@ TEST_F(InstanceLockTest, OnlyThisProgramIsAskedToShowItself) {
     EXPECT_EQ(WTERMSIG(statusOf(stranger)), SIGTERM);
 }
 
-TEST_F(InstanceLockTest, AnEndThatHangsEndsNoneTheLess) {
+TEST_F(InstanceLockTest, AnEndThatHangsEndsNoneTheLessAndKeepsNobodyOut) {
+    int ending[2];
+    ASSERT_EQ(pipe(ending), 0);
     const pid_t client = fork();
     if (client == 0) {
+        InstanceLock lock(path_);
+        lock.take();
+        unixsignals::traceCrashes(lock);
         unixsignals::endWithin(1);
+        close(ending[0]);
+        close(ending[1]);
         sleep(5);
         _exit(0);
     }
+    close(ending[1]);
+    char byte;
+    EXPECT_EQ(read(ending[0], &byte, 1), 0);
+    close(ending[0]);
+    EXPECT_EQ(InstanceLock(path_).take(), InstanceLock::Taken);
     EXPECT_EQ(WEXITSTATUS(statusOf(client)), SIGALRM);
 }
 
