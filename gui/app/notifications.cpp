@@ -60,7 +60,15 @@ void Notifications::show(const Message& message) {
 }
 
 void Notifications::replace(const Message& message) {
-    if (!message.text.isEmpty()) return send(message, &replaceable_);
+    next_ = message;
+    if (!isReplacing_) replaceByNext();
+}
+
+void Notifications::replaceByNext() {
+    isReplacing_ = next_ && !next_->text.isEmpty();
+    const auto message = std::exchange(next_, {});
+    if (isReplacing_) return send(*message, &replaceable_);
+    if (!message) return;
     if (popUp_) popUp_->replaceMessage({}, {}, 0);
     if (const unsigned int last = std::exchange(replaceable_, 0))
         call(this, "CloseNotification", {last}, [](const QDBusMessage&) {});
@@ -73,10 +81,9 @@ void Notifications::onClosed(unsigned int number) {
 void Notifications::send(const Message& message, unsigned int* number) {
     const auto showHere = [=, this] {
         if (!popUp_) popUp_ = std::make_unique<PopUp>();
-        if (number)
-            popUp_->replaceMessage(message.title, message.text, message.type);
-        else
-            popUp_->showMessage(message.title, message.text, message.type, true);
+        if (!number) return popUp_->showMessage(message.title, message.text, message.type, true);
+        popUp_->replaceMessage(message.title, message.text, message.type);
+        replaceByNext();
     };
     call(this, "GetCapabilities", {}, [=, this](const QDBusMessage& reply) {
         if (reply.type() == QDBusMessage::ErrorMessage) return showHere();
@@ -91,9 +98,11 @@ void Notifications::send(const Message& message, unsigned int* number) {
                                            QStringList(),  // actions
                                            QVariantMap{{"desktop-entry", desktopEntry}},
                                            displayTime};
-        call(this, "Notify", notification, [=](const QDBusMessage& reply) {
+        call(this, "Notify", notification, [=, this](const QDBusMessage& reply) {
             if (reply.type() == QDBusMessage::ErrorMessage) return showHere();
-            if (number) *number = reply.arguments().value(0).toUInt();
+            if (!number) return;
+            *number = reply.arguments().value(0).toUInt();
+            replaceByNext();
         });
     });
 }

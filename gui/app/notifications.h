@@ -5,6 +5,7 @@
 #include <QObject>
 #include <QString>
 #include <memory>
+#include <optional>
 
 class PopUp;
 
@@ -32,7 +33,10 @@ private:
     /// In place of the notification with this number, which becomes that of the new one. Null: of
     /// none.
     void send(const Message& message, unsigned int* number);
+    void replaceByNext();
 
     unsigned int replaceable_ = 0;  // its number at the desktop's service
+    bool isReplacing_ = false;      // that number is still to come, as the service may be starting
+    std::optional<Message> next_;   // the latest that waits for it
     std::unique_ptr<PopUp> popUp_;
 };

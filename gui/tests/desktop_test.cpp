@@ -16,6 +16,7 @@
 #include <mutex>
 
 #include "core/tests/ownmachine.h"
+#include "gui/app/notifications.h"
 #include "gui/app/popup.h"
 #include "gui/app/systemtray.h"
 #include "gui/app/xserver.h"
@@ -345,6 +346,19 @@ TEST_F(DesktopTest, ASecondFailureIsToldOf) {
             tray_->showConnection("No login", "failed", SystemTray::Warning);  // told twice at once
         EXPECT_TRUE(await([&] { return notifier.heard().size() == count; })) << count;
     }
+}
+
+/// At login, the service may only be starting.
+TEST_F(DesktopTest, AMessageOnItsWayIsReplaced) {
+    Notifier notifier;
+    Notifications notifications;
+    for (const char* text : {"connecting", "configuring", "connected"})
+        notifications.replace({"", text, 1});
+    EXPECT_TRUE(await([&] { return notifier.heard().size() == 2; }));
+    EXPECT_THAT(notifier.heard().back(), testing::MatchesRegex("in place of 7: .*connected"));
+    notifications.replace({"", "lost", 1});
+    notifications.replace({});
+    EXPECT_TRUE(await([&] { return notifier.heard().back() == "close 7"; }));
 }
 
 /// Some desktops would not show what takes its place.
