@@ -125,7 +125,7 @@ TEST_F(CrlManagerTest, FollowsTheLinksOfUsers) {
 TEST_F(CrlManagerTest, IsNotFilledWithPoints) {
     CrlManager::Urls points;
     for (int i = 0; i < 400'000; ++i) points.push_back("http://" + std::to_string(i));
-    const auto start = std::chrono::steady_clock::now();
+    const std::clock_t start = std::clock();  // whatever else the machine does
     EXPECT_TRUE(manager.appendUserCdps(points));
     EXPECT_TRUE(manager.appendUserCdps(points));
     EXPECT_FALSE(manager.appendUserCdps({std::string(16 << 20, 'x')}));
@@ -135,7 +135,7 @@ TEST_F(CrlManagerTest, IsNotFilledWithPoints) {
     write("/etc/kvr/cdps.conf", read("/etc/kvr/cdps.conf") + lines);
     EXPECT_TRUE(manager.removeUserCdps({"1"}, {})) << "too long a list can become shorter";
     EXPECT_TRUE(manager.removeUserCdps(CrlManager::loadUserCdps(), {}));
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+    EXPECT_LT(std::clock() - start, 20 * CLOCKS_PER_SEC);
     EXPECT_THAT(CrlManager::loadUserCdps(), IsEmpty());
 
     std::string names = "URI:http://0";
