@@ -141,7 +141,7 @@ TEST_F(Tunnel, LeavesGatewaysOutsideAndLetsNothingElsePastTheDevice) {
         "ip link add wifi type veth peer name router && ip addr add 192.0.2.2/24 dev wifi && "
         "ip link set wifi up && ip link set router up && ip route add default via 192.0.2.1");
     const auto way = [](const std::string& to, int port = 4433) {
-        return testbed::run("ip route get " + to + " ipproto udp dport " + std::to_string(port));
+        return testbed::run("ip route get " + to + " ipproto 17 dport " + std::to_string(port));
     };
     const std::string rules = testbed::run("ip rule");
     std::optional<testbed::TunDevice> device(std::in_place, "kvr0", 1300);
