@@ -27,7 +27,8 @@ enum : int {
     ResetParameters = 13,  // nothing
 
     // Certificates, revocation lists and trusted servers
-    AddCertificate = 9,        // CertPath or CertContent, [CertKind: "ca"] [User]
+    AddCertificate = 9,        // CertPath or CertContent, [CertKind: "ca"] [User].
+                               // Answers its index; 0 when the service has stored it.
     DeleteCertificates = 10,   // CertKind, at least one of CertIndex and SubjectName..., [User]
     AddTrustedServer = 15,     // CertPath, or Name and at least one of SubjectName...
     DeleteTrustedServer = 16,  // Name

@@ -91,7 +91,8 @@ public:
     /// messages wait, so it may take the time to ask the user. What it has to do:
     ///   - Finish and Session: remember()
     ///   - AskServerTrust, AskServerCert: AllowSrv() or DenySrv()
-    ///   - WrongKeyPassword, WrongUserPassword, AskOneTimePassword: correctPasswdOnRequest()
+    ///   - WrongKeyPassword, WrongUserPassword: correctPasswdOnRequest()
+    ///   - AskOneTimePassword: the same, then send answerPassword as OneTimePassword
     ///   - AskNewKeyPassword: keep the new password as answerPassword, run ChangeKeyPassword, then
     ///     set passwordAnswerState
     ///   - texts: show them, for instance with printMessage()
