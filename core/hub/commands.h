@@ -18,7 +18,8 @@ enum : int {
     DeleteProfile = 7,   // Name
     ModifyProfile = 8,   // Name, [NewName] [what changes] [CopyKey]
     ImportProfile = 17,  // ProfileFile, [FilePassword] [KeyPassword] [RasVersion]. Also answers
-                         // -importedWithoutKey and -importedWithoutCertificate.
+                         // -importedWithoutKey and -importedWithoutCertificate. After
+                         // importedWithoutAuthorities, the profile is there, too.
     AddConnection = 18,  // Profile, Server, [Name] [TcpPort] [UdpPort] [Protocol] [Note] [Position]
                          // [ProxyAddress...]
     ModifyConnection = 19,  // Profile, Name, [the same but for the proxy]

@@ -29,6 +29,10 @@ std::string quoted(const std::string& path) {
     return '"' + text + '"';
 }
 
+std::string program() {
+    return quoted(QCoreApplication::applicationFilePath().toStdString());
+}
+
 }  // namespace
 
 std::string autostart::entry(const std::string& user) {
@@ -38,7 +42,9 @@ std::string autostart::entry(const std::string& user) {
 bool autostart::isEnabled(const std::string& user) {
     const std::string path = entry(user);
     try {
-        return safefile::readFile(path, safefile::treeOwner(path)).find(off) == std::string::npos;
+        const std::string text = safefile::readFile(path, safefile::treeOwner(path));
+        // Where the program was before an update, there may be none.
+        return text.find(off) == text.npos && text.find(program()) != text.npos;
     } catch (const std::exception&) {
         kvr::log::info("Cannot open application autostart file for reading");
         return false;
@@ -52,8 +58,7 @@ bool autostart::setEnabled(const std::string& user, bool enabled) {
         "Name=Kavrel Velt Client\n"
         "Icon=kvrg\n"
         "Exec=" +
-        quoted(QCoreApplication::applicationFilePath().toStdString()) + " " + argument + "\n" +
-        (enabled ? "" : off);
+        program() + " " + argument + "\n" + (enabled ? "" : off);
     try {
         std::optional<safefile::Owner> owner;
         if (const platform::Account account(user); account)

@@ -10,6 +10,7 @@ inline constexpr auto argument = "-autostart";
 
 /// The entry's path.
 std::string entry(const std::string& user);
+/// Whether this very program does.
 bool isEnabled(const std::string& user);
 /// False: the entry could not be written.
 bool setEnabled(const std::string& user, bool enabled);

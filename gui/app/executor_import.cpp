@@ -34,7 +34,8 @@ int Executor::importProfile(const std::string& path, unsigned int flags) {
         import_ = &connection;
         const int result = SendCommand(Command::ImportProfile, bag);
         import_ = nullptr;
-        return result;
+        // The hub has told the user where they are now.
+        return result == kvr::result::importedWithoutAuthorities ? 0 : result;
     });
     testConnection_ = std::move(connection);
     if (result == 0) emit updateProfilesList();

@@ -86,7 +86,7 @@ void QmlExecutor::refreshGUISettings() {
     take(useMagma_, data.use_magma, &QmlExecutor::useMagmaChanged);
     take(useGrasshopper_, data.use_grasshopper, &QmlExecutor::useGrasshopperChanged);
 
-    // The file may come from another machine, or the entry may have been removed.
+    // The file may come from another machine, the entry may be gone, or the program elsewhere.
     if (data.auto_start != autoStart_ &&
         autostart::isEnabled(executor_->username) != data.auto_start)
         autostart::setEnabled(executor_->username, data.auto_start);

@@ -279,6 +279,33 @@ TEST_F(ExecutorTest, AnImportIsGivenWhatItLacks) {
     EXPECT_EQ(bag.getIntValue(Param::KeyStorageType), 2);
 }
 
+TEST_F(ExecutorTest, AProfileIsImportedEvenIfItsAuthoritiesCannotBeStored) {
+    const auto type = [&](const std::string& text) {
+        return [&, text] { executor_->setProfilePassword(text); };
+    };
+    QObject::connect(executor_, &Executor::requireStringValue, type("Office"));
+    QObject::connect(executor_, &Executor::requireKeyPassword, type("key"));
+    QObject::connect(executor_, &Executor::requireNewKeyPassword, type("New1!"));
+    QObject::connect(executor_, &Executor::requireKeyStorage,
+                     [&] { executor_->setKeyStorageInfo("", "", 2); });
+    QObject::connect(executor_, &Executor::getEntropy,
+                     [&] { executor_->setEntropyReady(QByteArray(40, 'e')); });
+    QStringList shown;
+    QObject::connect(executor_, &Executor::showMessage, [&](const QString& text) {
+        shown.append(text);
+        executor_->resetWaitUserAction();
+    });
+    int changes = 0;
+    QObject::connect(executor_, &Executor::updateProfilesList, [&] { ++changes; });
+
+    std::filesystem::remove_all("/etc/kvr/cert/ca");  // as before an administrator has made it
+    EXPECT_EQ(executor_->importProfile(importFiles() + "/v4.json", 0), 0);
+    std::filesystem::create_directory("/etc/kvr/cert/ca");
+    EXPECT_EQ(changes, 1);
+    EXPECT_EQ(shown.filter("Ask an administrator").size(), 1);
+    profile("Office");
+}
+
 TEST_F(ExecutorTest, TheGuiThreadLivesWhileTheServiceIsSilent) {
     addProfile("office", "secret");
     ServiceSocket silent("/tmp/kvrcmdm.soc", [](auto&, auto&) {});

@@ -101,14 +101,20 @@ TEST_F(ServicesTest, TheProgramStartsAtLogin) {
     controller_->setAutoStart(false);
     EXPECT_EQ(read(entry), on + "Hidden=true\n");
 
-    // Settings from another machine bring the entry with them.
-    GuiSettings imported("ivan");
+    // Settings from another machine bring the entry with them, and an update may have moved the
+    // program.
+    GuiSettings stored("ivan");
     GuiSettingsData data;
     data.auto_start = true;
-    imported.setData(data);
-    imported.saveConfig();
-    controller_->refreshGUISettings();
-    EXPECT_EQ(read(entry), on);
+    for (const auto& before : std::vector<std::string>{
+             on + "Hidden=true\n", "[Desktop Entry]\nExec=\"/opt/old/kvrg\" -autostart\n"}) {
+        controller_->setAutoStart(false);
+        std::ofstream(entry) << before;
+        stored.setData(data);
+        stored.saveConfig();
+        controller_->refreshGUISettings();
+        EXPECT_EQ(read(entry), on);
+    }
 }
 
 TEST_F(ServicesTest, WarnsOfWhatExpires) {
