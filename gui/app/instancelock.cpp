@@ -39,16 +39,16 @@ pid_t holder(int file) {
     return process > 0 ? process : 0;
 }
 
-/// The program that a process runs, also when that has been replaced meanwhile.
+/// The name of the program that a process runs, also when that has been replaced meanwhile.
 std::string program(const std::string& process) {
     std::error_code error;
     std::string path = fs::read_symlink("/proc/" + process + "/exe", error);
     if (path.ends_with(" (deleted)")) path.resize(path.size() - std::strlen(" (deleted)"));
-    return path;
+    return fs::path(path).filename();
 }
 
-/// Asks a client to show itself. Anybody may write the lock file, so only a process of this very
-/// program gets the signal; those of other users do not tell what they run.
+/// Asks a client to show itself. Anybody may write the lock file, so only a process of this program
+/// gets the signal, from whatever folder; those of other users do not tell what they run.
 bool bringForward(pid_t process) {
     const std::string other = program(std::to_string(process));
     return !other.empty() && other == program("self") && kill(process, SIGUSR2) == 0;
@@ -83,7 +83,7 @@ InstanceLock::Result InstanceLock::take() {
 void InstanceLock::writeHolder() const {
     std::ostringstream text;
     text << getpid() << '\n'
-         << fs::path(program("self")).filename().string() << '\n'
+         << program("self") << '\n'
          << QSysInfo::machineHostName().toStdString() << '\n'
          << QSysInfo::machineUniqueId().toStdString() << '\n'
          << QSysInfo::bootUniqueId().toStdString() << '\n';

@@ -8,6 +8,7 @@
 
 #include <csignal>
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <map>
 #include <string>
@@ -70,6 +71,17 @@ TEST_F(InstanceLockTest, OnlyThisProgramIsAskedToShowItself) {
     const pid_t client = hold(nullptr);
     EXPECT_EQ(InstanceLock(path_).take(), InstanceLock::Running);
     EXPECT_EQ(WEXITSTATUS(statusOf(client)), 42);
+
+    // An update into another folder leaves one running that was started before.
+    namespace fs = std::filesystem;
+    const fs::path folder = path_ + ".old",
+                   old = folder / fs::read_symlink("/proc/self/exe").filename();
+    fs::create_directory(folder);
+    fs::copy_file("/bin/sleep", old);
+    const pid_t older = hold(old.c_str());
+    fs::remove_all(folder);
+    EXPECT_EQ(InstanceLock(path_).take(), InstanceLock::Running);
+    EXPECT_EQ(WTERMSIG(statusOf(older)), SIGUSR2);
 
     const pid_t stranger = hold("sleep");
     EXPECT_EQ(InstanceLock(path_).take(), InstanceLock::Failed);
