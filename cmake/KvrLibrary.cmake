@@ -87,8 +87,10 @@ function(kvr_library name)
 
     list(JOIN requires " " requires)
     # Found from where the file lies, so the installed folder may move.
+    cmake_path(RELATIVE_PATH CMAKE_INSTALL_PREFIX BASE_DIRECTORY ${CMAKE_INSTALL_FULL_LIBDIR}/pkgconfig
+        OUTPUT_VARIABLE prefix)
     file(WRITE ${CMAKE_CURRENT_BINARY_DIR}/${name}.pc
-"prefix=\${pcfiledir}/../..
+"prefix=\${pcfiledir}/${prefix}
 Name: ${name}
 Description: ${arg_DESCRIPTION}
 Version: ${arg_VERSION}

@@ -13,6 +13,18 @@ function(kvr_folder target folder)
     add_library(${target} OBJECT ${sources})
 endfunction()
 
+# kvr_machine_file(file path): what administrators may change. Installing again keeps theirs.
+function(kvr_machine_file file path)
+    cmake_path(GET path PARENT_PATH folder)
+    cmake_path(GET path FILENAME name)
+    install(CODE "
+        if(EXISTS \"\$ENV{DESTDIR}${path}\")
+            message(STATUS \"Keeping: \$ENV{DESTDIR}${path}\")
+        else()
+            file(INSTALL \"${CMAKE_CURRENT_SOURCE_DIR}/${file}\" DESTINATION \"${folder}\" RENAME \"${name}\")
+        endif()" COMPONENT system EXCLUDE_FROM_ALL)
+endfunction()
+
 # kvr_tests(deliverable libraries...): every tests/NAME_test.cpp becomes the test "deliverable.NAME".
 function(kvr_tests deliverable)
     file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/tests/*_test.cpp)
