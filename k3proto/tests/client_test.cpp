@@ -31,7 +31,7 @@ protected:
 
     Settings settings(std::uint16_t port = 0, Transport transport = Transport::Tcp) const {
         Settings settings{{}, "client", user.cert, certificateFile("root.p7b"), ""};
-        settings.params.serverAddress = "localhost";
+        settings.params.serverAddress = "127.1";  // looked up, but without /etc/hosts
         settings.params.serverPort = port;
         settings.params.transport = transport;
         settings.params.protoVersion = ProtoVersion::Gost2001;

@@ -203,7 +203,7 @@ TEST_F(WebsocketConnector, CarriesPacketsThroughEveryProxy) {
         if (kind >= 0) {
             proxy.emplace("proxy", proxies[kind]);
             params.useProxy = true;
-            params.proxyIp = "localhost";
+            params.proxyIp = "127.1";  // looked up, but without /etc/hosts
             params.proxyPort = proxy->port();
             params.authType = static_cast<k4proto::AuthType>(kind);
             params.proxyLogin = kind == 1 ? "corp" : "corp\\ivan";
