@@ -59,6 +59,12 @@
         <source>Judical person</source>
         <translation>Legal entity</translation>
     </message>
+    <message>
+        <source>Please fill in all the required fields. Note that the data in all the fields 
+must be official without abbreviations</source>
+        <translation>Please fill in all the required fields. Enter the data as they are
+in official documents, without abbreviations</translation>
+    </message>
 </context>
 <context>
     <name>CertificateSelectionTab</name>
@@ -80,6 +86,10 @@
     <message>
         <source>Block work when CRL expires after</source>
         <translation>Block connections when a CRL is out of date by</translation>
+    </message>
+    <message>
+        <source>Verify the authenticity of certificates</source>
+        <translation>Check certificates against CRLs</translation>
     </message>
 </context>
 <context>
@@ -105,6 +115,10 @@
     <message>
         <source>Keys using</source>
         <translation>Key usage</translation>
+    </message>
+    <message>
+        <source>Cryptographic Service Provider</source>
+        <translation>Request type</translation>
     </message>
 </context>
 <context>
@@ -134,10 +148,24 @@
     </message>
 </context>
 <context>
+    <name>GetDefaultUserCertificateDialog</name>
+    <message>
+        <source>Issued to: </source>
+        <translation>Issued by: </translation>
+    </message>
+</context>
+<context>
     <name>GetUserCertificateDialog</name>
     <message>
         <source>Choose certificate for connect to the secured resource</source>
         <translation>Choose a certificate to connect to the protected resource</translation>
+    </message>
+</context>
+<context>
+    <name>ImportResult</name>
+    <message>
+        <source>You must fill key information in profile</source>
+        <translation>You must fill in the key information in the profile</translation>
     </message>
 </context>
 <context>
@@ -170,10 +198,28 @@
     </message>
 </context>
 <context>
+    <name>PagingBar</name>
+    <message>
+        <source>Qty: </source>
+        <translation>Rows: </translation>
+    </message>
+</context>
+<context>
     <name>PortField</name>
     <message>
         <source>Port number can not be empty</source>
         <translation>Port number cannot be empty</translation>
+    </message>
+</context>
+<context>
+    <name>ProfilesModel</name>
+    <message>
+        <source>Deleting passwords has been successfully done</source>
+        <translation>Passwords have been deleted</translation>
+    </message>
+    <message>
+        <source>Deleting password has been successfully done</source>
+        <translation>Password has been deleted</translation>
     </message>
 </context>
 <context>
@@ -230,6 +276,14 @@
         <source>You should have keys to exported user certificated in removable media for completing the import process.</source>
         <translation>To complete an import, you need the keys of the exported user certificates on removable media.</translation>
     </message>
+    <message>
+        <source>%1 certificate private key expires in %2 day(s). You will not be able to connect to Access Server / TLS Server / protected resources! Please contact your system administrator.</source>
+        <translation>The private key of certificate &quot;%1&quot; expires in %2 day(s). After that you cannot connect to the access server, TLS servers and protected resources. Contact your system administrator.</translation>
+    </message>
+    <message>
+        <source>Would you like to import tls server list?</source>
+        <translation>Would you like to import the TLS server list?</translation>
+    </message>
 </context>
 <context>
     <name>Questions</name>
@@ -250,6 +304,13 @@
     <message>
         <source>Password must be no less then %1 characters long</source>
         <translation>Password must be at least %1 characters long</translation>
+    </message>
+</context>
+<context>
+    <name>SubjectField</name>
+    <message>
+        <source>It is necessary to fill in</source>
+        <translation>This field is required</translation>
     </message>
 </context>
 <context>
@@ -278,6 +339,28 @@
     <message>
         <source>Inspection frequency</source>
         <translation>Frequency of checks</translation>
+    </message>
+</context>
+<context>
+    <name>Tray</name>
+    <message>
+        <source>Wait for connection with server to be finalized</source>
+        <translation>Wait until the connection has been closed</translation>
+    </message>
+</context>
+<context>
+    <name>UserCertImportDialog</name>
+    <message>
+        <source>Certificate will not be imported. You can import certificate manually later. Continue?</source>
+        <translation>Skip this certificate? You can import it manually later.</translation>
+    </message>
+    <message>
+        <source>Confirm</source>
+        <translation>Skip</translation>
+    </message>
+    <message>
+        <source>Stop import</source>
+        <translation>Stop the whole import</translation>
     </message>
 </context>
 <context>

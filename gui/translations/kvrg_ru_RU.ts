@@ -75,7 +75,7 @@
     </message>
     <message>
         <source>Added</source>
-        <translation>Добавил</translation>
+        <translation>Источник</translation>
     </message>
     <message>
         <source>All</source>
@@ -87,7 +87,7 @@
     </message>
     <message>
         <source>From certificate</source>
-        <translation>Из сертификата</translation>
+        <translation>Сертификат</translation>
     </message>
     <message>
         <source>Issuer</source>
@@ -319,8 +319,8 @@
     <message>
         <source>Please fill in all the required fields. Note that the data in all the fields 
 must be official without abbreviations</source>
-        <translation>Заполните все обязательные поля. Данные во всех полях 
-должны быть официальными, без сокращений</translation>
+        <translation>Заполните все обязательные поля. Указывайте данные
+как в официальных документах, без сокращений</translation>
     </message>
     <message>
         <source>Subejct type</source>
@@ -406,7 +406,7 @@ must be official without abbreviations</source>
     </message>
     <message>
         <source>Verify the authenticity of certificates</source>
-        <translation>Проверять подлинность сертификатов</translation>
+        <translation>Проверять сертификаты по CRL</translation>
     </message>
     <message>
         <source>Information</source>
@@ -422,7 +422,7 @@ must be official without abbreviations</source>
     </message>
     <message>
         <source>Block work when CRL expires after</source>
-        <translation>Блокировать работу после истечения срока CRL через</translation>
+        <translation>Блокировать подключения, если CRL просрочен более чем на</translation>
     </message>
     <message>
         <source>Automatic CRL loading</source>
@@ -554,7 +554,7 @@ must be official without abbreviations</source>
     </message>
     <message>
         <source>Connect</source>
-        <translation>Подключить</translation>
+        <translation>Подключиться</translation>
     </message>
     <message>
         <source>Close</source>
@@ -650,7 +650,7 @@ must be official without abbreviations</source>
     <name>CryptoVendorTab</name>
     <message>
         <source>Cryptographic Service Provider</source>
-        <translation>Криптопровайдер</translation>
+        <translation>Тип запроса</translation>
     </message>
     <message>
         <source>Request type</source>
@@ -878,7 +878,7 @@ To modify the data, click &quot;Back&quot;</source>
     </message>
     <message>
         <source>On</source>
-        <translation>Вкл.</translation>
+        <translation>Включено</translation>
     </message>
 </context>
 <context>
@@ -970,7 +970,7 @@ To modify the data, click &quot;Back&quot;</source>
     </message>
     <message>
         <source>Connect</source>
-        <translation>Подключить</translation>
+        <translation>Подключиться</translation>
     </message>
     <message>
         <source>Skip</source>
@@ -981,7 +981,7 @@ To modify the data, click &quot;Back&quot;</source>
     <name>KeyContainerSelectionTab</name>
     <message>
         <source>Container source</source>
-        <translation>Где ключ</translation>
+        <translation>Источник ключа</translation>
     </message>
     <message>
         <source>File system</source>
@@ -1201,7 +1201,7 @@ To modify the data, click &quot;Back&quot;</source>
     </message>
     <message>
         <source>CRL</source>
-        <translation>Списки отзыва</translation>
+        <translation>Списки отозванных сертификатов</translation>
     </message>
     <message>
         <source>Connecting</source>
@@ -1259,7 +1259,7 @@ To modify the data, click &quot;Back&quot;</source>
     </message>
     <message>
         <source>Qty: </source>
-        <translation>Кол-во: </translation>
+        <translation>Строк: </translation>
     </message>
     <message>
         <source>Rows on a page</source>
@@ -1487,7 +1487,7 @@ To modify the data, click &quot;Back&quot;</source>
     </message>
     <message>
         <source>A connection has been established using the selected profile. Profile editing is prohibited</source>
-        <translation>По выбранному профилю установлено соединение. Изменять его сейчас нельзя</translation>
+        <translation>Выбранный профиль подключён. Изменить его сейчас нельзя</translation>
     </message>
     <message>
         <source>Error</source>
@@ -1913,7 +1913,7 @@ To modify the data, click &quot;Back&quot;</source>
     </message>
     <message>
         <source>Certificate &quot;%1&quot; expires in %2 day(s).</source>
-        <translation>Срок действия сертификата «%1» истекает через %2 дн.</translation>
+        <translation>Срок действия сертификата «%1» истекает, осталось дней: %2.</translation>
     </message>
     <message>
         <source>Private key for certificate &quot;%1&quot; has been expired. Connection to RAS is unavailable. Contact your system administrator.</source>
@@ -1921,7 +1921,7 @@ To modify the data, click &quot;Back&quot;</source>
     </message>
     <message>
         <source>%1 certificate private key expires in %2 day(s). You will not be able to connect to Access Server / TLS Server / protected resources! Please contact your system administrator.</source>
-        <translation>Срок действия закрытого ключа сертификата %1 истекает через %2 дн. Вы не сможете подключаться к серверу доступа, TLS-серверу и защищённым ресурсам! Обратитесь к системному администратору.</translation>
+        <translation>Срок действия закрытого ключа сертификата «%1» истекает, осталось дней: %2. После этого вы не сможете подключаться к серверу доступа, TLS-серверам и защищённым ресурсам. Обратитесь к системному администратору.</translation>
     </message>
     <message>
         <source>Error</source>
@@ -2049,7 +2049,7 @@ To modify the data, click &quot;Back&quot;</source>
     </message>
     <message>
         <source>Please choose private key for certificate %1.</source>
-        <translation>Выберите закрытый ключ для сертификата %1.</translation>
+        <translation>Выберите закрытый ключ для сертификата «%1».</translation>
     </message>
     <message>
         <source>Enter key password</source>
@@ -2175,7 +2175,7 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
     <name>RequestFinishDialog</name>
     <message>
         <source>Create a certificate request</source>
-        <translation>Создание запроса сертификата</translation>
+        <translation>Создание запроса на сертификат</translation>
     </message>
     <message>
         <source>Close</source>
@@ -2183,7 +2183,7 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
     </message>
     <message>
         <source>The certificate request has been successfully created</source>
-        <translation>Запрос сертификата создан</translation>
+        <translation>Запрос на сертификат создан</translation>
     </message>
     <message>
         <source>Open folder with printable form</source>
@@ -2218,7 +2218,7 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
     </message>
     <message>
         <source>Certificate request form wizard</source>
-        <translation>Мастер запроса сертификата</translation>
+        <translation>Мастер запроса на сертификат</translation>
     </message>
     <message>
         <source>Cryptographic provider</source>
@@ -2246,11 +2246,11 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
     </message>
     <message>
         <source>Certificate request cancellation</source>
-        <translation>Отмена запроса сертификата</translation>
+        <translation>Отмена запроса на сертификат</translation>
     </message>
     <message>
         <source>Are you sure want to cancel certificate request creation?</source>
-        <translation>Отменить создание запроса сертификата?</translation>
+        <translation>Отменить создание запроса на сертификат?</translation>
     </message>
     <message>
         <source>Entropy generation failed</source>
@@ -2913,7 +2913,7 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
     </message>
     <message>
         <source>The connection to %1 stays open.</source>
-        <translation>Подключение к %1 остаётся активным.</translation>
+        <translation>Подключение к «%1» остаётся активным.</translation>
     </message>
     <message>
         <source>The client keeps running. Start it again to see its window.</source>
@@ -2968,11 +2968,11 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
     </message>
     <message>
         <source>Certificate will not be imported. You can import certificate manually later. Continue?</source>
-        <translation>Сертификат не будет импортирован. Позже его можно импортировать вручную. Продолжить?</translation>
+        <translation>Пропустить этот сертификат? Позже его можно импортировать вручную.</translation>
     </message>
     <message>
         <source>Confirm</source>
-        <translation>Подтвердить</translation>
+        <translation>Пропустить</translation>
     </message>
     <message>
         <source>Return to import</source>
@@ -2980,7 +2980,7 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
     </message>
     <message>
         <source>Stop import</source>
-        <translation>Прервать импорт</translation>
+        <translation>Прервать весь импорт</translation>
     </message>
 </context>
 <context>
@@ -3076,7 +3076,7 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
     </message>
     <message>
         <source>A revocation list is missing or out of date</source>
-        <translation>Нет актуального списка отзыва</translation>
+        <translation>Нет актуального списка отозванных сертификатов</translation>
     </message>
     <message>
         <source>The server isn&apos;t trusted</source>
@@ -3084,7 +3084,7 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
     </message>
     <message>
         <source>The button &quot;Load&quot; on the page &quot;Certificates&quot;, &quot;CDP&quot; gets lists. If that fails, ask your administrator for them.</source>
-        <translation>Списки загружает кнопка «Загрузить» на странице «Сертификаты», «Точки распространения CRL». Если не получится, обратитесь к администратору.</translation>
+        <translation>Чтобы загрузить списки, откройте «Сертификаты», «Точки распространения CRL» и нажмите «Загрузить». Если не получится, обратитесь к администратору.</translation>
     </message>
     <message>
         <source>Wrong one-time code</source>

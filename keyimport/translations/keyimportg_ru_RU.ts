@@ -210,7 +210,7 @@
     <name>KeysStoragesModel</name>
     <message>
         <source>Failed to remove container. Storage %1 not found.</source>
-        <translation>Не удалось удалить контейнер. Хранилище %1 не найдено.</translation>
+        <translation>Не удалось удалить контейнер. Хранилище «%1» не найдено.</translation>
     </message>
     <message>
         <source>Failed to remove key container from storage</source>
@@ -258,7 +258,7 @@
     </message>
     <message>
         <source>Unavailable</source>
-        <translation>Недоступно</translation>
+        <translation>Неизвестно</translation>
     </message>
 </context>
 <context>
