@@ -298,6 +298,10 @@ in official documents, without abbreviations</translation>
         <source>Are you sure want to cancel certificate request creation?</source>
         <translation>Are you sure you want to cancel the certificate request?</translation>
     </message>
+    <message>
+        <source>Cryptographic provider</source>
+        <translation>Request type</translation>
+    </message>
 </context>
 <context>
     <name>StoredPasswordField</name>

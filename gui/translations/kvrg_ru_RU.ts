@@ -666,7 +666,7 @@ must be official without abbreviations</source>
     </message>
     <message>
         <source>Keys using</source>
-        <translation>Использование ключей</translation>
+        <translation>Назначение ключа</translation>
     </message>
     <message>
         <source>Standard set</source>
@@ -850,7 +850,7 @@ To modify the data, click &quot;Back&quot;</source>
     </message>
     <message>
         <source>Extended key usage</source>
-        <translation>Расширенное использование ключа</translation>
+        <translation>Расширенное назначение ключа</translation>
     </message>
     <message>
         <source>Server authentication</source>
@@ -2222,7 +2222,7 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
     </message>
     <message>
         <source>Cryptographic provider</source>
-        <translation>Криптопровайдер</translation>
+        <translation>Тип запроса</translation>
     </message>
     <message>
         <source>Certificate parameters</source>
