@@ -17,6 +17,7 @@
 class KVR_API CrlManager {
 public:
     using Urls = std::list<std::string>;
+    using Clock = std::chrono::steady_clock;
 
     CrlManager() = default;  // for the process's real user
     explicit CrlManager(const std::string& user) { context_.username = user; }
@@ -25,8 +26,10 @@ public:
 
     // The distribution points, sorted and without duplicates
 
-    /// Those that stored certificates name: the machine's authorities, and the users' own.
-    static Urls loadCertCdps(const std::list<std::string>& users);
+    /// Those that stored certificates name: the machine's authorities, and the users' own. Homes
+    /// may be on a server that is gone, so nobody waits for them for longer than that.
+    static Urls loadCertCdps(const std::list<std::string>& users,
+                             Clock::time_point patience = Clock::now() + std::chrono::seconds(5));
     /// Those that administrators added.
     static Urls loadUserCdps();
     static Urls loadAllCdps(const std::list<std::string>& users);

@@ -4,17 +4,20 @@
 #include <algorithm>
 #include <boost/algorithm/string/case_conv.hpp>
 #include <boost/algorithm/string/join.hpp>
+#include <chrono>
 #include <fstream>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <set>
 #include <utility>
 #include <vector>
 
+#include "common/unlessgivenup.h"
 #include "core/certs/certificateviewer.h"
 #include "core/certs/certstorage.h"
 #include "core/certs/crlmanager.h"
-#include "core/users/homes.h"
+#include "core/log/log.h"
 #include "core/users/rights.h"
 #include "core/users/safefile.h"
 
@@ -22,6 +25,7 @@ namespace {
 
 constexpr const char* path = "/etc/kvr/cdps.conf";  // one URL on each line
 
+using Clock = CrlManager::Clock;
 using Points = std::vector<std::string>;
 
 Points load() {
@@ -87,6 +91,32 @@ std::set<std::string> pointsIn(CertStorage* opened) {
     return urls;
 }
 
+/// Those of a user's own certificates. Of a home on a server that is gone nobody ever returns: only
+/// one goes there, on a thread of his own, and the others get theirs.
+std::set<std::string> pointsOf(const std::string& user, Clock::time_point patience) try {
+    static std::mutex mutex;
+    static std::map<std::string, std::weak_ptr<void>> visitors;
+    const std::lock_guard lock(mutex);
+    if (!visitors[user].expired()) return {};
+    auto visitor = std::make_shared<char>();
+    visitors[user] = visitor;
+    const auto visit = [user, visitor = std::move(visitor)]() mutable {
+        const auto leaving = std::move(visitor);
+        // Root can't enter every home, and follows no links of users.
+        if (geteuid() == 0) kvr::takeRightsOf(user);
+        std::set<std::string> urls;
+        for (const auto type : {CertStorage::ServerCerts, CertStorage::UserCerts})
+            urls.merge(pointsIn(CertStorage::Open(user, type)));
+        return urls;
+    };
+    const auto urls = kvr::unlessGivenUp(visit, [&] { return Clock::now() >= patience; });
+    if (!urls) throw std::runtime_error("no answer");
+    return *urls;
+} catch (const std::exception& error) {
+    kvr::log::warning("The home of %s: %s") % user % error.what();
+    return {};
+}
+
 template <typename Key>
 bool modify(const std::map<Key, std::string>& changes) {
     Points points = load();
@@ -101,17 +131,10 @@ bool modify(const std::map<Key, std::string>& changes) {
 
 }  // namespace
 
-CrlManager::Urls CrlManager::loadCertCdps(const std::list<std::string>& users) {
+CrlManager::Urls CrlManager::loadCertCdps(const std::list<std::string>& users,
+                                          Clock::time_point patience) {
     std::set<std::string> urls = pointsIn(CertStorage::Open(std::string(), CertStorage::CaCerts));
-    const auto read = [](const std::string& user) {
-        // Root can't enter every home, and follows no links of users.
-        if (geteuid() == 0) kvr::takeRightsOf(user);
-        std::set<std::string> own;
-        for (const auto type : {CertStorage::ServerCerts, CertStorage::UserCerts})
-            own.merge(pointsIn(CertStorage::Open(user, type)));
-        return own;
-    };
-    for (auto& [user, own] : kvr::inHomesOf(users, read)) urls.merge(own);
+    for (const std::string& user : users) urls.merge(pointsOf(user, patience));
     return {urls.begin(), urls.end()};
 }
 

@@ -10,7 +10,6 @@
 #include <fstream>
 #include <mutex>
 
-#include "core/users/homes.h"
 #include "core/users/safefile.h"
 #include "platform/account.h"
 
@@ -93,24 +92,19 @@ bool Personals::IsRoot() {
     return account ? account->pw_name == std::string("root") : getuid() == 0;
 }
 
-std::list<std::string> Personals::Users() {
+std::list<std::string> Personals::Users(bool onlyWithHome) {
     std::list<std::string> users;
+    if (const Account root(0); root) users.emplace_back(root->pw_name);
     const auto [first, last] = getUidLimits(1);
-    {
-        static std::mutex reading;  // all threads share one place in the list
-        const std::lock_guard lock(reading);
-        setpwent();
-        while (const passwd* entry = getpwent())
-            if (entry->pw_uid >= first && entry->pw_uid <= last) users.emplace_back(entry->pw_name);
-        endpwent();
+    static std::mutex reading;  // all threads share one place in the list
+    const std::lock_guard lock(reading);
+    setpwent();
+    while (const passwd* entry = getpwent()) {
+        if (entry->pw_uid >= first && entry->pw_uid <= last &&
+            (!onlyWithHome || exists(entry->pw_dir)))
+            users.emplace_back(entry->pw_name);
     }
-    const auto hasHome = kvr::inHomesOf(
-        users, [](const std::string& user) { return exists(HomeDir(user).c_str()); });
-    std::erase_if(users, [&](const auto& user) {
-        const auto answer = hasHome.find(user);
-        return answer == hasHome.end() || !answer->second;
-    });
-    if (const Account root(0); root) users.emplace_front(root->pw_name);
+    endpwent();
     return users;
 }
 

@@ -43,7 +43,9 @@ public:
 
     static std::string HomeDir(const std::string& user);  // empty: the process's real user
     static bool IsRoot();
-    static std::list<std::string> Users();
+    /// Root, and the ordinary users. Looking for their homes may take for ever, when those are on a
+    /// server that is gone.
+    static std::list<std::string> Users(bool onlyWithHome = true);
     static UidLimits getUidLimits(int mode);
     static UidLimits getUidLimitsCompat(int& error, int mode);
     static bool checkUserPassword(const std::string& user, const std::string& password);

@@ -108,7 +108,7 @@ CdpModel::Points CdpModel::findPoints(Context owner) {
         const auto [place, isNew] = points.try_emplace(lowerCase(url));
         if (isNew) place->second = {url, true, {}, kvr::result::crlNotFound};
     }
-    for (const std::string& url : CrlManager::loadAllCdps(Personals::Users())) {
+    for (const std::string& url : CrlManager::loadAllCdps(Personals::Users(false))) {
         const auto [place, isNew] = points.try_emplace(lowerCase(url));
         if (isNew) place->second = {place->first, false, {}, kvr::result::crlNotFound};
     }

@@ -140,17 +140,17 @@ void Crls::keepUpToDate(const std::stop_token& stop) {
 
 /// Whoever waits is told soon, even if some servers are slow.
 void Crls::updateFor(Waiting clients, Downloads& downloads, std::list<Late>& late) try {
-    const auto loadOwn = [&](const std::string& user) {
-        return downloads.load(user, CrlManager::loadCertCdps({user}));
+    const auto loadOwn = [&](const std::string& user, steady_clock::time_point patience) {
+        return downloads.load(user, CrlManager::loadCertCdps({user}, patience));
     };
     downloads.beginRound();
     const Lists machines = downloads.load("", CrlManager::loadAllCdps({}));
     std::map<std::string, Lists> wanted;
+    const auto patience = steady_clock::now() + 5s;
     for (const auto& [user, waiting] : clients) {
         const auto [lists, isNew] = wanted.try_emplace(user, machines);
-        if (isNew) std::ranges::copy(loadOwn(user), std::back_inserter(lists->second));
+        if (isNew) std::ranges::copy(loadOwn(user, patience), std::back_inserter(lists->second));
     }
-    const auto patience = steady_clock::now() + 5s;
     for (const auto& [user, waiting] : clients) {
         const auto& client = waiting.client();
         const Lists& lists = wanted[user];
@@ -159,8 +159,9 @@ void Crls::updateFor(Waiting clients, Downloads& downloads, std::list<Late>& lat
         tell(*client, lists);
     }
     clients.clear();
-    for (const std::string& user : Personals::Users())
-        if (!wanted.contains(user)) loadOwn(user);
+    const auto patienceWithOthers = steady_clock::now() + 5s;
+    for (const std::string& user : Personals::Users(false))
+        if (!wanted.contains(user)) loadOwn(user, patienceWithOthers);
 } catch (const std::exception& error) {
     for (const auto& [user, waiting] : clients)
         waiting.client()->tell(Tell::CrlsNotUpdated, error.what());
