@@ -124,9 +124,10 @@ void Crls::keepUpToDate(const std::stop_token& stop) {
         const bool due = automatic && steady_clock::now() - latest >= std::chrono::hours(hours);
         if (stop.stop_requested()) continue;
         std::erase_if(late, [](const Late& news) {
+            Client& client = *news.waiting.client();
             const bool isComplete = await(news.lists, {});
-            if (isComplete) tell(*news.client, news.lists);
-            return isComplete;
+            if (isComplete) tell(client, news.lists);
+            return isComplete || client.gone();
         });
         if (waiting_.empty() && !due) continue;
         // Whoever comes from now on gets an update of his own.
@@ -154,8 +155,8 @@ void Crls::updateFor(Waiting clients, Downloads& downloads, std::list<Late>& lat
     for (const auto& [user, waiting] : clients) {
         const auto& client = waiting.client();
         const Lists& lists = wanted[user];
-        std::erase_if(late, [&](const Late& news) { return news.client == client; });
-        if (!await(lists, patience)) late.push_back({client, lists});
+        std::erase_if(late, [&](const Late& news) { return news.waiting.client() == client; });
+        if (!await(lists, patience)) late.push_back({Busy(client), lists});
         tell(*client, lists);
     }
     clients.clear();

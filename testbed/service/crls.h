@@ -32,7 +32,7 @@ private:
 
     /// A client who has been told that lists take long, and hears when the last of them has come.
     struct Late {
-        std::shared_ptr<Client> client;
+        Busy waiting;
         std::vector<Downloads::List> lists;
     };
 

@@ -13,34 +13,38 @@ using namespace std::chrono_literals;
 
 void Downloads::beginRound() {
     std::erase_if(downloads_, [](const auto& entry) {
-        const List& list = entry.second.list;
-        return !list.valid() || list.wait_for(0s) == std::future_status::ready;
-    });
-    std::erase_if(threads_, [this](const auto& threads) {
-        return std::ranges::none_of(
-            downloads_, [&](const auto& entry) { return entry.second.user == threads.first; });
+        return entry.second.list.wait_for(0s) == std::future_status::ready;
     });
 }
 
 std::vector<Downloads::List> Downloads::load(const std::string& user,
                                              const CrlManager::Urls& points) {
     constexpr int most = 10'000;
-    auto count = std::ranges::count_if(
-        downloads_, [&](const auto& entry) { return entry.second.user == user; });
+    int count = 0;
+    std::shared_ptr<boost::asio::thread_pool> threads;
+    for (const auto& [point, download] : downloads_) {
+        if (download.user != user) continue;
+        ++count;
+        threads = download.threads;
+    }
     std::vector<List> lists;
     for (const std::string& point : points) {
-        const auto [place, isNew] = downloads_.try_emplace(point, user);
-        List& list = place->second.list;
-        if (isNew && ++count <= most) {
-            const auto download = [this, point] {
-                auto failures = CrlManager().updateCrls({point}, changes_, 1h, stop_);
-                malloc_trim(0);  // long lists take much room
-                return failures;
-            };
-            auto& threads = threads_.try_emplace(user, 8).first->second;
-            list = boost::asio::post(threads, boost::asio::use_future(download)).share();
-        }
-        lists.push_back(list);
+        const auto [begin, end] = downloads_.equal_range(point);
+        const auto known = std::find_if(begin, end, [&](const auto& entry) {
+            return entry.second.user == user || *entry.second.hasBegun;
+        });
+        List& list = lists.emplace_back(known == end ? List() : known->second.list);
+        if (list.valid() || ++count > most) continue;
+        const auto hasBegun = std::make_shared<std::atomic<bool>>(false);
+        const auto download = [this, point, hasBegun] {
+            *hasBegun = true;
+            auto failures = CrlManager().updateCrls({point}, changes_, 1h, stop_);
+            malloc_trim(0);  // long lists take much room
+            return failures;
+        };
+        if (!threads) threads = std::make_shared<boost::asio::thread_pool>(8);
+        list = boost::asio::post(*threads, boost::asio::use_future(download)).share();
+        downloads_.emplace(point, Download{user, threads, hasBegun, list});
     }
     return lists;
 }

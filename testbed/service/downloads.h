@@ -2,10 +2,12 @@
 // servers that another user's certificates name, nor for the first few of his own.
 #pragma once
 
+#include <atomic>
 #include <boost/asio/thread_pool.hpp>
 #include <future>
 #include <list>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <stop_token>
 #include <string>
@@ -35,13 +37,14 @@ public:
 private:
     struct Download {
         std::string user;
+        std::shared_ptr<boost::asio::thread_pool> threads;  // all of the user's share them
+        std::shared_ptr<std::atomic<bool>> hasBegun;        // until then, it is of use to him only
         List list;
     };
 
     std::mutex& changes_;
     const std::stop_token stop_;
-    std::map<std::string, Download> downloads_;                // by address
-    std::map<std::string, boost::asio::thread_pool> threads_;  // by user
+    std::multimap<std::string, Download> downloads_;  // by address
 };
 
 }  // namespace service

@@ -215,9 +215,12 @@ TEST_F(NeighboursTest, WaitForTheirOwnRevocationListsOnly) {
         peer.request();
         ++quick;
     }});
+    const std::string wanted = "http://127.1:" + std::to_string(server.port());
+    std::string points = "URI:" + wanted;  // the last in line
+    for (int i = 0; i < 8; ++i)
+        points += ",URI:http://" + silent.address() + '/' + std::to_string(i);
     storeCertificate("eve", testbed::Authority("Root").issue(
-                                "eve", 1, {},
-                                {{NID_crl_distribution_points, "URI:http://" + silent.address()}}));
+                                "eve", 1, {}, {{NID_crl_distribution_points, points}}));
     EXPECT_EQ(change(Change::AddCrlPoints, {"http://" + server.address()}).back(), final(0));
 
     const auto update = [](const Front& front) {
@@ -230,12 +233,12 @@ TEST_F(NeighboursTest, WaitForTheirOwnRevocationListsOnly) {
     while (slow == 0) std::this_thread::sleep_for(1ms);
     // Nothing else waits for a download, and who comes meanwhile gets one of his own.
     EXPECT_EQ(change(Change::RemoveCrlPoints, {1}).back(), final(0));
-    EXPECT_EQ(change(Change::AddCrlPoints, {"http://" + server.address()}).back(), final(0));
+    EXPECT_EQ(change(Change::AddCrlPoints, {wanted}).back(), final(0));
     EXPECT_EQ(quick, 1);
     update(second);
-    release.set_value();
     EXPECT_EQ(second.hear().first, Tell::CrlsNotUpdated);
     EXPECT_EQ(quick, 2);
+    release.set_value();
 }
 
 TEST_F(NeighboursTest, HoldNobodyUpWithSlowServers) {
