@@ -36,7 +36,7 @@ Connection::Mode mode(const Request& request) {
 }
 
 /// Where an answer sends its client on to; nothing when it doesn't, or not to a web server.
-std::optional<Url> findNext(const Url& url, const Response& answer) {
+std::optional<Url> findNext(Url url, const Response& answer) {
     const auto location = std::ranges::find_if(answer.headers, [](const auto& header) {
         return strcasecmp(header.first.c_str(), "Location") == 0;
     });
@@ -45,14 +45,12 @@ std::optional<Url> findNext(const Url& url, const Response& answer) {
     if (place.starts_with("http://") || place.starts_with("https://")) return Url(place);
     const std::size_t mark = place.find_first_of(":/?#");
     if (place.empty() || (mark != place.npos && place[mark] == ':')) return {};
-    const std::string scheme = url.scheme.empty() ? "" : url.scheme + ":";
-    if (place.starts_with("//")) return Url(scheme + place);
+    if (place.starts_with("//")) return Url(url.scheme + ":" + place);
     const std::string& path = url.resource;
     const std::string folder =
         place.starts_with('/') ? "" : path.substr(0, path.rfind('/', path.find('?')) + 1);
-    Url next(scheme + "//" + url.host + folder + place);
-    next.credentials = url.credentials;
-    return next;
+    url.resource = Url(url.host + folder + place).resource;
+    return url;
 }
 
 /// Has the proxy open a tunnel to the request's server.

@@ -87,13 +87,12 @@ bool TcpSocket::isLocal() const {
     sockaddr_storage peer{};
     socklen_t length = sizeof peer;
     auto* const address = reinterpret_cast<sockaddr*>(&peer);
-    if (getpeername(fd_, address, &length) != 0) return false;
-    // Both kinds of addresses have the port in the same place.
-    reinterpret_cast<sockaddr_in&>(peer).sin_port = 0;
+    getpeername(fd_, address, &length);
+    // Nobody can bind to another machine's address. On this one, at most the port is taken.
     const int probe = socket(peer.ss_family, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    const bool isOwn = bind(probe, address, length) == 0;  // which works with no other
+    const bool isOthers = bind(probe, address, length) != 0 && errno == EADDRNOTAVAIL;
     close(probe);
-    return isOwn;
+    return !isOthers;
 }
 
 BIO* TcpSocket::makeBio() const {
