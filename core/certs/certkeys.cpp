@@ -47,7 +47,7 @@ int checkPkcs15(const KvrSecContainer& container, const std::string& password,
     } else if (keyIndex >= 0) {
         KeyStorage::MsgKeyPasswdStatusToLog(status, days, keyIndex);
     }
-    wipe(secret.data(), secret.size());
+    if (!secret.empty()) wipe(secret.data(), secret.size());
     return result;
 }
 
