@@ -1,18 +1,20 @@
 #include "core/easy_net/httpclient.h"
 
+#include <fnmatch.h>
 #include <strings.h>
 
 #include <algorithm>
 #include <optional>
+#include <sstream>
 #include <stdexcept>
 #include <utility>
 #include <vector>
 
+#include "common/proxy/httpresponse.h"
 #include "common/text.h"
 #include "core/easy_net/client.h"
 #include "core/log/log.h"
 #include "core/messages/download.h"
-#include "core/settings/proxysettings.h"
 #include "k4proto/connection/proxy_auth.h"
 
 namespace {
@@ -53,6 +55,54 @@ std::optional<Url> findNext(Url url, const Response& answer) {
     return url;
 }
 
+/// Whether a host is among those that are reached without the proxy.
+bool isAmong(const std::string& exceptions, const std::string& host) {
+    std::istringstream entries(exceptions);
+    for (std::string entry; std::getline(entries, entry, ';');)
+        if (fnmatch(std::string(kvr::trim(entry)).c_str(), host.c_str(), FNM_CASEFOLD) == 0)
+            return true;
+    return false;
+}
+
+std::string relayedUrl(const Request& request) {
+    return "http://" + request.getHeader("Host") + request.resource;
+}
+
+/// How the proxy wants to have the login, which it tells whoever comes without. Basic goes first:
+/// only tunnels know NTLM, and many proxies open none for plain HTTP.
+const char* askForMethod(const Connection& proxy, const Request& request) {
+    const bool isTunnel = request.scheme == "https";
+    const std::string host = request.getHost() + ":" + std::to_string(request.getPort());
+    proxy.transmit((isTunnel ? "CONNECT " + host : "HEAD " + relayedUrl(request)) +
+                   " HTTP/1.1\r\nHost: " + host + "\r\n\r\n");
+    kvr::HttpResponse answer(isTunnel);
+    std::vector<char> piece;
+    piece.reserve(2048);
+    while (!answer.headersComplete()) {
+        proxy.receive(piece);
+        std::string_view bytes(piece.data(), piece.size());
+        if (piece.empty() || !answer.feed(bytes)) return "";
+    }
+    const char* method = "";
+    for (const auto& [name, value] : answer.headers()) {
+        if (strcasecmp(name.c_str(), "Proxy-Authenticate") != 0) continue;
+        std::istringstream offers(value);
+        for (std::string offer; std::getline(offers, offer, ',');) {
+            const std::string_view text = kvr::trim(offer);
+            const auto type = authType(std::string(text.substr(0, text.find(' '))));
+            if (type == k4proto::BasicAuth) return "Basic";
+            if (type == k4proto::NTLMAuth) method = "NTLM";
+        }
+    }
+    return method;
+}
+
+/// Whether the proxy takes the request as it is. It opens tunnels for everything but plain HTTP,
+/// and for NTLM, which authenticates a connection.
+bool relays(const k4proto::ConnectionParams& way, const Request& request) {
+    return way.useProxy && request.scheme != "https" && way.authType != k4proto::NTLMAuth;
+}
+
 /// Has the proxy open a tunnel to the request's server.
 void openTunnel(const Connection& connection, k4proto::ConnectionParams params,
                 const Request& request) {
@@ -88,43 +138,55 @@ HttpClient::HttpClient(std::chrono::milliseconds limit, std::stop_token stop)
     : end_(std::chrono::steady_clock::now() + limit), stop_(std::move(stop)) {
     ProxySettings settings;
     settings.loadConfig();
-    ProxySettingsData data = settings.getData();
-    if (data.get_proxy_from_system) {
-        const ProxySettingsData system = ProxySettings::fromSystem();
-        data.enabled = system.enabled;
-        data.address = system.address;
-        data.port = system.port;
-    }
-    if (!data.enabled) return;
-    proxy_.useProxy = true;
-    proxy_.authType = authType(data.auth_type);
-    proxy_.proxyIp = data.address;
-    proxy_.proxyPort = data.port ? data.port : 80;  // addresses may leave it out
-    proxy_.proxyLogin = data.getFullLogin();
-    proxy_.proxyPassword = data.auth_password;
+    proxy_ = settings.getData();
+    if (!proxy_.get_proxy_from_system) return;
+    const ProxySettingsData system = ProxySettings::fromSystem();
+    proxy_.enabled = system.enabled;
+    proxy_.address = system.address;
+    proxy_.port = system.port;
+    proxy_.exceptions.clear();  // they belong to the other one
 }
 
-bool HttpClient::relays(const Request& request) const {
-    // NTLM authenticates a connection, and only tunnels know how to ask for it.
-    return proxy_.useProxy && request.scheme != "https" && proxy_.authType != k4proto::NTLMAuth;
+k4proto::ConnectionParams HttpClient::findWay(const Request& request) const {
+    k4proto::ConnectionParams way;
+    way.useProxy = proxy_.enabled && !isAmong(proxy_.exceptions, request.getHost());
+    if (!way.useProxy) return way;
+    way.proxyIp = proxy_.address;
+    way.proxyPort = proxy_.port ? proxy_.port : 80;  // addresses may leave it out
+    ProxySettingsData login = proxy_;
+    if (strcasecmp(login.auth_type.c_str(), "Automatic") == 0 && !login.auth_login.empty())
+        login.auth_type =
+            askForMethod(connect(way.proxyIp, way.proxyPort, Connection::Plain), request);
+    way.authType = authType(login.auth_type);
+    way.proxyLogin = login.getFullLogin();
+    way.proxyPassword = login.auth_password;
+    return way;
+}
+
+Connection HttpClient::connect(const std::string& host, unsigned short port,
+                               Connection::Mode mode) const {
+    using namespace std::chrono;
+    const Address address(host, port, stop_);
+    return Connection(address, mode, ceil<milliseconds>(end_ - steady_clock::now()), stop_);
 }
 
 Connection HttpClient::makeConnection(const Request& request) const {
-    const auto connect = [this](const std::string& host, auto port, Connection::Mode mode) {
-        using namespace std::chrono;
-        const Address address(host, static_cast<unsigned short>(port), stop_);
-        return Connection(address, mode, ceil<milliseconds>(end_ - steady_clock::now()), stop_);
-    };
-    if (!proxy_.useProxy) return connect(request.getHost(), request.getPort(), mode(request));
-    Connection connection = connect(proxy_.proxyIp, proxy_.proxyPort, Connection::Plain);
-    if (relays(request)) return connection;
-    openTunnel(connection, proxy_, request);
+    return makeConnection(request, findWay(request));
+}
+
+Connection HttpClient::makeConnection(const Request& request,
+                                      const k4proto::ConnectionParams& way) const {
+    if (!way.useProxy) return connect(request.getHost(), request.getPort(), mode(request));
+    Connection connection = connect(way.proxyIp, way.proxyPort, Connection::Plain);
+    if (relays(way, request)) return connection;
+    openTunnel(connection, way, request);
     if (request.scheme == "https") connection.secure(request.getHost());
     return connection;
 }
 
 Response HttpClient::perform(const Request& request) const {
-    return perform(request, makeConnection(request));
+    const auto way = findWay(request);
+    return perform(request, way, makeConnection(request, way));
 }
 
 Response HttpClient::get(Url url) const {
@@ -133,10 +195,11 @@ Response HttpClient::get(Url url) const {
     Response response(0, "");
     for (int i = 0; i <= mostRedirects; ++i) {
         const Request request("GET", url, "");
-        const Connection connection = makeConnection(request);
+        const auto way = findWay(request);
+        const Connection connection = makeConnection(request, way);
         if (connection.isLocal() && !isLocal) break;
         isLocal = connection.isLocal();
-        response = perform(request, connection);
+        response = perform(request, way, connection);
         const auto next = findNext(url, response);
         if (!next) break;
         url = *next;
@@ -144,16 +207,17 @@ Response HttpClient::get(Url url) const {
     return response;
 }
 
-Response HttpClient::perform(const Request& request, const Connection& connection) const {
+Response HttpClient::perform(const Request& request, const k4proto::ConnectionParams& way,
+                             const Connection& connection) const {
     Request sent = request;
     if (request.scheme != "http" && !connection.isTrusted() && sent.headers.erase("Authorization"))
         kvr::log::warning("The certificate of %s is not trusted: it gets no credentials") %
             request.getHost();
-    if (!relays(request)) return easy_net::http::Client(connection).perform(sent);
+    if (!relays(way, request)) return easy_net::http::Client(connection).perform(sent);
 
-    sent.setResource("http://" + request.getHeader("Host") + request.resource);
-    if (proxy_.authType == k4proto::BasicAuth)
-        sent.setProxyAuthorization("Basic", proxy_.proxyLogin + ":" + proxy_.proxyPassword);
+    sent.setResource(relayedUrl(request));
+    if (way.authType == k4proto::BasicAuth)
+        sent.setProxyAuthorization("Basic", way.proxyLogin + ":" + way.proxyPassword);
     Response response = easy_net::http::Client(connection).perform(sent);
     if (response.status_code == 407) throw std::runtime_error(messages::proxy_login_failed());
     return response;

@@ -7,6 +7,7 @@
 #include "common/api.h"
 #include "core/easy_net/connection.h"
 #include "core/easy_net/message.h"
+#include "core/settings/proxysettings.h"
 #include "k4proto/params.h"
 
 class KVR_API HttpClient {
@@ -26,13 +27,18 @@ public:
     easy_net::ssl::Connection makeConnection(const easy_net::http::Request& request) const;
 
 private:
-    /// Proxies take requests for plain HTTP as they are, and open tunnels for everything else.
-    bool relays(const easy_net::http::Request& request) const;
+    /// The proxy, and what it wants to have, or no proxy. Asks the proxy if it is to choose.
+    k4proto::ConnectionParams findWay(const easy_net::http::Request& request) const;
 
+    easy_net::ssl::Connection connect(const std::string& host, unsigned short port,
+                                      easy_net::ssl::Connection::Mode mode) const;
+    easy_net::ssl::Connection makeConnection(const easy_net::http::Request& request,
+                                             const k4proto::ConnectionParams& way) const;
     easy_net::http::Response perform(const easy_net::http::Request& request,
+                                     const k4proto::ConnectionParams& way,
                                      const easy_net::ssl::Connection& connection) const;
 
     const std::chrono::steady_clock::time_point end_;
     const std::stop_token stop_;
-    k4proto::ConnectionParams proxy_;
+    ProxySettingsData proxy_;
 };

@@ -28,6 +28,7 @@ using easy_net::ssl::Address;
 using easy_net::ssl::Connection;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
 using testing::Not;
 using testing::StartsWith;
 
@@ -256,13 +257,15 @@ protected:
     static void useProxy(const WebServer& proxy) {
         setenv("http_proxy", ("http://" + proxy.address()).c_str(), 1);
     }
-    static void useProxy(const WebServer& proxy, const std::string& authentication) {
+    static void useProxy(const WebServer& proxy, const std::string& authentication,
+                         const std::string& exceptions = "") {
         ProxySettingsData data;
         data.enabled = true;
         data.get_proxy_from_system = false;
         data.address = "127.0.0.1";
         data.port = proxy.port();
         data.auth_type = authentication;
+        data.exceptions = exceptions;
         data.auth_domain = "OFFICE";
         data.auth_login = "ann";
         data.auth_password = "pw";
@@ -309,6 +312,44 @@ TEST_F(Download, ProxiesRelayPlainRequests) {
     const WebServer strict("HTTP/1.1 407 Who?\r\nContent-Length: 0\r\n\r\n");
     useProxy(strict, "Automatic");
     EXPECT_EQ(failure(fetch), "Failed to authenticate on proxy server");
+}
+
+TEST_F(Download, ProxiesSayHowTheyWantTheLogin) {
+    std::vector<std::string> requests;
+    const auto refuse = [&](const std::string& offers) {
+        return [&, offers](auto& peer) {
+            requests.push_back(peer.request());
+            peer.send("HTTP/1.1 407 Who?\r\nproxy-authenticate: " + offers + "\r\n\r\n");
+        };
+    };
+    const WebServer proxy({
+        refuse("Negotiate\r\nProxy-Authenticate: NTLM, basic realm=\"a\""),
+        [&](auto& peer) { requests.push_back(peer.request()), peer.send(answer); },
+        refuse("NTLM"),
+        refuse("NTLM"),
+        refuse("Basic realm=\"a\""),
+        refuse("Basic realm=\"a\""),
+    });
+    useProxy(proxy, "Automatic");
+    EXPECT_EQ(get("http://ca.example/a.crl").content, "list");
+    EXPECT_NE(failure([] { get("http://ca.example/a.crl"); }), "");
+    EXPECT_NE(failure([] { get("https://ca.example/a.crl"); }), "");
+    const std::string basic = "\r\nProxy-Authorization: Basic YW5uOnB3\r\n";  // no domain
+    EXPECT_THAT(
+        requests,
+        ElementsAre(Not(HasSubstr("Authorization")), HasSubstr(basic),
+                    StartsWith("HEAD http://ca.example/a.crl "),
+                    AllOf(StartsWith("CONNECT ca.example:80 "),
+                          HasSubstr("\r\nProxy-Authorization: NTLM ")),
+                    AllOf(StartsWith("CONNECT ca.example:443 "), Not(HasSubstr("Authorization"))),
+                    AllOf(StartsWith("CONNECT ca.example:443 "), HasSubstr(basic))));
+}
+
+TEST_F(Download, ExceptionsAreReachedWithoutTheProxy) {
+    const WebServer proxy("HTTP/1.1 403 No\r\nContent-Length: 0\r\n\r\n"), server(answer);
+    useProxy(proxy, "Automatic", "ca.example; 127.0.*");
+    EXPECT_EQ(get("http://" + server.address() + "/a.crl").content, "list");
+    EXPECT_THAT(proxy.requests, IsEmpty());
 }
 
 TEST_F(Download, ProxiesOpenTunnelsForTls) {
