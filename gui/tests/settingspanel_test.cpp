@@ -81,14 +81,14 @@ TEST_F(Settings, AreThoseOfNowAndUndoNothing) {
 
 TEST_F(Settings, OfTheProxyAreNotSavedWhileTheyAreWrong) {
     hand.press("Proxy");
-    hand.type("Domain", "office");
+    hand.type("Domain", "office.");
     hand.press("Common");
     hand.press("At system start");
     hand.press("Save");
     EXPECT_FALSE(isClosed());
     EXPECT_EQ(screens.executor.takeCalls(), "");
     // The wrong field is where typing goes on.
-    for (const auto key : {Qt::Key_End, Qt::Key_Period, Qt::Key_R, Qt::Key_U}) hand.press(key);
+    for (const auto key : {Qt::Key_End, Qt::Key_R, Qt::Key_U}) hand.press(key);
     EXPECT_EQ(hand.read("Domain"), "office.ru");
     hand.press("Save");
     EXPECT_TRUE(isClosed());
@@ -106,6 +106,8 @@ TEST_F(Settings, OfTheProxyFitTogether) {
     EXPECT_TRUE(hand.canUse("Address"));
     hand.type("Address", "proxy.example.ru");
     EXPECT_FALSE(hand.canUse("Save"));
+    hand.type("Domain", "OFFICE");
+    EXPECT_TRUE(hand.canUse("Save"));
 }
 
 TEST_F(Settings, KeepExceptionsThatAreLongerThanCanBeTyped) {

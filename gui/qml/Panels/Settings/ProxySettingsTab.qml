@@ -120,7 +120,7 @@ SettingsTab {
             ProxyField {
                 id: domain
                 enabled: isExternal && !session.checked
-                isError: enabled && text.trim() && !Addresses.isHost(text.trim())
+                isError: enabled && text.trim() && !Addresses.isDomain(text.trim())
                 errorMessage: qsTr("Value does not match required format")
                 validator: RegExpValidator { regExp: /(?!.{65})([a-zA-Z0-9.-]+)/ }
             }
