@@ -74,8 +74,8 @@ private:
     std::map<std::string, std::size_t> byUrl_;
 };
 
-/// Of all certificates in a store, which may be null. Users may store anything: beyond 16 MB, the
-/// rest doesn't count.
+/// Of all certificates in a store, which may be null. Users may store anything: beyond 16 MB or
+/// 5,000 points, the rest doesn't count.
 std::set<std::string> pointsIn(CertStorage* opened) {
     const std::unique_ptr<CertStorage> store(opened);
     std::list<int> indexes;
@@ -83,6 +83,7 @@ std::set<std::string> pointsIn(CertStorage* opened) {
     std::set<std::string> urls;
     std::size_t size = 0;
     for (const int index : indexes) {
+        if (urls.size() >= 5000) break;
         SecContainer object;
         if (store->getContainer(object, index) == 0 && (size += object.size()) <= 16 << 20)
             urls.merge(CertificateViewer(object.data(), static_cast<unsigned>(object.size()))

@@ -138,14 +138,20 @@ TEST_F(CrlManagerTest, IsNotFilledWithPoints) {
     EXPECT_LT(std::clock() - start, 20 * CLOCKS_PER_SEC);
     EXPECT_THAT(CrlManager::loadUserCdps(), IsEmpty());
 
-    std::string names = "URI:http://0";
-    for (int i = 1; i < 101; ++i) names += ",URI:http://" + std::to_string(i);
-    const std::string certificate =
-        testbed::Authority("one").issue("ann", 1, {}, {{NID_crl_distribution_points, names}});
+    const testbed::Authority authority("one");
+    const auto issue = [&](int first) {
+        std::string names = "URI:http://" + std::to_string(first);
+        for (int i = 1; i < 101; ++i) names += ",URI:http://" + std::to_string(first + i);
+        return authority.issue("ann", 1, {}, {{NID_crl_distribution_points, names}});
+    };
+    const std::string certificate = issue(0);
     write("/home/ann/.kvr/cert/user/0000/cert", certificate);
     EXPECT_EQ(CrlManager::loadCertCdps({"ann"}).size(), 100U);
     write("/home/ann/.kvr/cert/user/0000/cert", certificate + std::string(1 << 20, '\n'));
     EXPECT_THAT(CrlManager::loadCertCdps({"ann"}), IsEmpty());
+    for (int i = 100; i < 160; ++i)
+        write("/home/ann/.kvr/cert/user/0" + std::to_string(i) + "/cert", issue(1000 * i));
+    EXPECT_EQ(CrlManager::loadCertCdps({"ann"}).size(), 5000U);
 }
 
 TEST_F(CrlManagerTest, StoresWhatPointsHave) {

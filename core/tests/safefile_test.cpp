@@ -177,6 +177,22 @@ TEST_F(SafeFile, RootGivesAwayOnlyWhatIsItsOwn) {
     }
 }
 
+/// Each change waits for whoever is writing into the file.
+TEST_F(SafeFile, AFileIsGivenOnce) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root acts for others";
+    const auto changed = [&] {
+        const timespec time = status(at("cfg")).st_ctim;
+        return std::pair(time.tv_sec, time.tv_nsec);
+    };
+    replaceFile(at("cfg"), "");
+    EXPECT_TRUE(giveFile(at("cfg"), {nobody}));
+    EXPECT_EQ(status(at("cfg")).st_uid, nobody);
+    const auto first = changed();
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    EXPECT_TRUE(giveFile(at("cfg"), {nobody}));
+    EXPECT_EQ(changed(), first);
+}
+
 TEST_F(SafeFile, RootDoesNotFollowTheLinksOfAUser) {
     if (geteuid() != 0) GTEST_SKIP() << "only root acts for others";
     const Owner user{nobody};

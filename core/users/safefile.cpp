@@ -333,7 +333,9 @@ bool createFile(const std::string& path, std::string_view text, mode_t mode,
 
 bool ensureDir(const std::string& path, mode_t mode, std::optional<Owner> owner) {
     const Place place = find(path, owner);
-    return makeDir(place, mode, owner) || (errno == EEXIST && adoptDir(place, owner));
+    // Making comes second, since it waits for whoever is changing the folder around.
+    return adoptDir(place, owner) || makeDir(place, mode, owner) ||
+           (errno == EEXIST && adoptDir(place, owner));
 }
 
 bool createDir(const std::string& path, mode_t mode, std::optional<Owner> owner) {
@@ -361,8 +363,11 @@ bool removeEntry(const std::string& path, std::optional<Owner> owner) {
 bool giveFile(const std::string& path, Owner owner, mode_t allowed) {
     const Descriptor file = openAt(find(path, owner), O_RDONLY, 0);
     struct stat status;
-    return file && fchown(file.get(), owner.uid, owner.gid) == 0 &&
-           fstat(file.get(), &status) == 0 &&
+    if (!file || fstat(file.get(), &status)) return false;
+    // Any change waits for whoever is writing into the file, and he may never stop.
+    const bool isGiven =
+        status.st_uid == owner.uid && (owner.gid == keep || status.st_gid == owner.gid);
+    return (isGiven || fchown(file.get(), owner.uid, owner.gid) == 0) &&
            ((status.st_mode & 07777 & ~allowed) == 0 ||
             fchmod(file.get(), status.st_mode & allowed) == 0);
 }
