@@ -27,7 +27,6 @@ End::Chance chanceOf(Error error) {
         case ServerTimeout:
         case DisconnectedByServer:
         case ServerNotResponding:
-        case InternalNonfatalError:
         case TimeOutOnProxy:
             return End::MayRecover;
         // The user's own. What a gateway says of him isn't among it: that comes before the gateway
@@ -64,7 +63,6 @@ int resultOf(Error error) {
             return kvr::result::wrongKeyPassword;
         case UpdateSeedFail:
             return kvr::result::randomNotReady;
-        case InternalNonfatalError:
         case InternalFatalError:
             return kvr::result::systemError;
         default:
@@ -73,6 +71,8 @@ int resultOf(Error error) {
 }
 
 End endOf(Error error) {
+    // The engine's name for whatever else networks and firewalls answer.
+    if (error == Error::InternalNonfatalError) error = Error::ServerUnreach;
     return {chanceOf(error), resultOf(error), k3proto_enum_string(error),
             error == Error::DecryptFail ? End::KeyPassword : End::None};
 }

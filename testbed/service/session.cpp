@@ -60,6 +60,7 @@ Session::Session(Request request, const Wish& wish, const _Account& profile, con
     : options_(options),
       wish_(wish),
       profile_(profile),
+      addresses_(addressesOf(profile, wish.address)),
       client_(request.client()),
       questions_(client_, profile.name),
       request_(std::move(request)) {
@@ -158,8 +159,11 @@ void Session::keep() {
 
 std::optional<End> Session::reconnect() {
     std::optional<End> end;
+    const std::chrono::seconds interval(profile_.connection.params.connectTryInterval);
     do {
-        if (!pause(lastRound_ + 1s)) return End{};
+        // Gateways that said no would hear the same question all night.
+        const bool isRefused = end && end->chance == End::NotHere;
+        if (!pause(lastRound_ + (isRefused ? std::max(1s, interval) : 1s))) return End{};
         end = tryGateways();
     } while (end && end->chance != End::ForGood);
     return end;
@@ -168,10 +172,13 @@ std::optional<End> Session::reconnect() {
 std::optional<End> Session::tryGateways() {
     lastRound_ = steady_clock::now();
     std::optional<End> best;
-    for (const ConnectionConfigStruct& address : addressesOf(profile_, wish_.address)) {
+    for (auto place = addresses_.begin(); place != addresses_.end(); ++place) {
+        const ConnectionConfigStruct& address = *place;
         std::optional<End> end;
         do end = attempt(address);
         while (end && correctPassword(*end));
+        // After a loss, each dead one before it would take half a minute.
+        if (!end) std::rotate(addresses_.begin(), place, std::next(place));
         if (!end || stop_.stop_requested()) return end;
         kvr::log::warning("<%s> Connection to %s failed: %s") % user() % address.address %
             end->reason;

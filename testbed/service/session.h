@@ -94,6 +94,7 @@ private:
     const Options options_;
     Wish wish_;
     _Account profile_;
+    std::vector<ConnectionConfigStruct> addresses_;  // the one that worked last comes first
     const std::shared_ptr<Client> client_;
     Questions questions_;
     int wrongPasswords_ = 0;

@@ -575,9 +575,19 @@ TEST_F(TunnelTest, IsCalledOffByACopyOfTheRequest) {
 
 TEST_F(TunnelTest, ComesBackAfterALoss) {
     openGateway({"--user", "ivan:secret"}, "secret");
+    editProfile([](_Account& profile) {
+        ConnectionConfigStruct dead = profile.connections.front();
+        dead.name = dead.address = "127.0.0.2";
+        dead.tcpPort = 1;
+        profile.connections.push_front(dead);
+    });
     front_.send(Ask::Connect, request_);
     EXPECT_EQ(next(), final(0));
     kill(gateway_->process(), SIGUSR1);
+    Told told;
+    do told = front_.hear();
+    while (told.first != Tell::Address);
+    EXPECT_EQ(told.second.substr(0, 9), "127.0.0.1");  // not the dead one again
     gateway_->waitFor("client 2");
     while (state() != 2) std::this_thread::sleep_for(10ms);
     EXPECT_THAT(testbed::run("ping -c 1 10.8.0.1"), testing::HasSubstr("1 received"));
