@@ -1,6 +1,7 @@
 #include "gui/app/failures.h"
 
 #include <QCoreApplication>
+#include <QDateTime>
 
 #include "core/messages/codes.h"
 #include "core/messages/messages.h"
@@ -31,11 +32,14 @@ QString failures::reason(int result) {
         case kvr::result::randomNotReady:  // each connection leaves a new seed with the key
             return tr("The key can't be written. Is its disk full or write-protected?");
         case kvr::result::certificateExpired:
-            return tr("Your certificate has expired");
+            return tr("Your certificate has expired, or the clock is wrong");
+        case kvr::result::authorityExpired:
+            return tr("The root certificate has expired, or the clock is wrong");
         case kvr::result::certificateRevoked:
             return tr("Your certificate has been revoked");
-        case kvr::result::crlNotFound:
         case kvr::result::crlNotYetValid:
+            return tr("A revocation list isn't valid yet, or the clock is wrong");
+        case kvr::result::crlNotFound:
         case kvr::result::crlOutdated:
             return tr("A revocation list is missing or out of date");
         case kvr::result::invalidGatewayChain:
@@ -49,8 +53,13 @@ QString failures::reason(int result) {
 QString failures::explanation(int result) {
     const QString text = qt(kvr::messages::error_string(result));
     switch (result) {
-        case kvr::result::crlNotFound:
+        case kvr::result::gatewayCertificateExpired:
+        case kvr::result::certificateExpired:
+        case kvr::result::authorityExpired:
         case kvr::result::crlNotYetValid:
+            return QCoreApplication::translate("failures", "This machine's clock shows %1.")
+                .arg(QDateTime::currentDateTime().toString("dd.MM.yyyy hh:mm"));
+        case kvr::result::crlNotFound:
         case kvr::result::crlOutdated:
             return text + ".\n" +
                    QCoreApplication::translate("failures",

@@ -170,6 +170,19 @@ TEST_F(ControllerTest, ATunnelThatEndsWithItsServiceIsNews) {
     EXPECT_THAT(heard, ElementsAre(QmlExecutor::REPLY_ERROR_TYPE));
 }
 
+TEST_F(ControllerTest, NamesTheClockThatMayBeWrong) {
+    std::vector<std::string> heard;
+    QObject::connect(controller_, &QmlExecutor::connectionFailed,
+                     [&](const QString&, const QString& explanation) {
+                         heard.push_back(explanation.toStdString());
+                     });
+    for (const int result : {kvr::result::certificateExpired, kvr::result::authorityExpired,
+                             kvr::result::gatewayCertificateExpired, kvr::result::crlNotYetValid})
+        emit Executor::instance()->connectionFailed(result);
+    EXPECT_TRUE(await([&] { return heard.size() == 4; }));
+    EXPECT_THAT(heard, testing::Each(testing::StartsWith("This machine's clock shows ")));
+}
+
 TEST_F(ControllerTest, AClosedDialogCountsAsNo) {
     Executor* const executor = Executor::instance();
     int asked = 0;

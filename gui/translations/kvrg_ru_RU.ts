@@ -3067,10 +3067,6 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
         <translation>Ключ недоступен. Подключён ли токен или диск, верен ли PIN-код?</translation>
     </message>
     <message>
-        <source>Your certificate has expired</source>
-        <translation>Срок действия сертификата истёк</translation>
-    </message>
-    <message>
         <source>Your certificate has been revoked</source>
         <translation>Ваш сертификат отозван</translation>
     </message>
@@ -3097,6 +3093,22 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
     <message>
         <source>The key can&apos;t be written. Is its disk full or write-protected?</source>
         <translation>Не удаётся записать ключ. Диск заполнен или защищён от записи?</translation>
+    </message>
+    <message>
+        <source>Your certificate has expired, or the clock is wrong</source>
+        <translation>Срок вашего сертификата истёк, или сбились часы</translation>
+    </message>
+    <message>
+        <source>The root certificate has expired, or the clock is wrong</source>
+        <translation>Срок корневого сертификата истёк, или сбились часы</translation>
+    </message>
+    <message>
+        <source>A revocation list isn&apos;t valid yet, or the clock is wrong</source>
+        <translation>Список отзыва ещё не действует, или сбились часы</translation>
+    </message>
+    <message>
+        <source>This machine&apos;s clock shows %1.</source>
+        <translation>Часы этого компьютера показывают %1.</translation>
     </message>
 </context>
 <context>

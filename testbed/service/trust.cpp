@@ -10,6 +10,7 @@
 #include "core/settings/generalsettings.h"
 #include "k4proto/certificates/cert.h"
 #include "k4proto/certificates/p7b.h"
+#include "testbed/service/failure.h"
 
 namespace service {
 namespace {
@@ -17,11 +18,9 @@ namespace {
 using UserInterface::CertProcessor;
 using Certificates = std::list<std::shared_ptr<crypto::x509Cert>>;
 
-/// Engines refuse a bundle in which any has expired.
 void append(Certificates& all, const Certificates& more) {
     for (const auto& one : more)
-        if (one->checkValidNotBefore() && one->checkValidNotAfter() &&
-            std::ranges::none_of(
+        if (std::ranges::none_of(
                 all, [&](const auto& other) { return other->getDer() == one->getDer(); }))
             all.push_back(one);
 }
@@ -54,6 +53,11 @@ std::vector<char> authoritiesFor(const SecContainer& certificate) {
         SecContainer entry;
         if (store->getContainer(entry, index) >= 0) append(all, read({entry.begin(), entry.end()}));
     }
+    // Engines refuse a bundle in which any has expired. Where all have, the clock may be wrong.
+    const auto isOutOfDate = [](const auto& one) {
+        return !one->checkValidNotBefore() || !one->checkValidNotAfter();
+    };
+    if (all.remove_if(isOutOfDate) && all.empty()) throw Failure(kvr::result::authorityExpired);
     crypto::p7b bundle;
     bundle.load(all);
     return bundle.getBinary();

@@ -12,7 +12,8 @@ namespace service {
 
 /// Those above a certificate, its own issuer first.
 std::vector<char> issuersOf(const SecContainer& certificate);
-/// The same, and then all others that are valid now. The certificate may be empty.
+/// The same, and then all others that are valid now. The certificate may be empty. Throws Failure
+/// when there are some, but none is valid.
 std::vector<char> authoritiesFor(const SecContainer& certificate);
 
 /// Whether an authority of this machine vouches for the certificates of an older gateway, in DER.

@@ -459,6 +459,12 @@ TEST_F(TunnelTest, NeedsSomebodyWhoVouchesForGateways) {
     openGateway({"--user", "ivan:secret"}, "secret");
     front_.send(Ask::Connect, request_);
     EXPECT_EQ(next(), final(kvr::result::rootCertificateNotLoaded));
+
+    // To a wrong clock, all of them are like this one.
+    std::filesystem::create_directory("/etc/kvr/cert/ca/0000");
+    std::filesystem::copy(files_ / "expired.cer", "/etc/kvr/cert/ca/0000/cert");
+    front_.send(Ask::Connect, request_);
+    EXPECT_EQ(next(), final(kvr::result::authorityExpired));
 }
 
 TEST_F(TunnelTest, RefusesARevokedGateway) {
