@@ -68,6 +68,13 @@ TEST_F(AwaitWork, ScreensTakeNoInput) {
     EXPECT_EQ(press(), all);
 }
 
+TEST_F(AwaitWork, AClickThatHasBegunGoesOn) {
+    QTest::mousePress(&screen.window(), Qt::LeftButton, {}, {10, 10});
+    awaitWork([] { return true; }, [] {});
+    QTest::mouseRelease(&screen.window(), Qt::LeftButton, {}, {10, 10});
+    EXPECT_EQ(screen.heard(), "save");
+}
+
 TEST_F(AwaitWork, DialogsThatOpenMeanwhileCanBeUsed) {
     const std::string used = "question,question";
     EXPECT_EQ(pressMeanwhile([&] { call("open"); }), used);
