@@ -63,10 +63,11 @@ Window {
             color: popup.currentTheme.popupBgColor
             border.color: popup.currentTheme.cmPopupBgBorderColor
 
-            // There is no title bar to move the window by.
+            // There is no title bar to move the window by. A mere click moves nothing: the desktop would go on
+            // with it after a short one, and keep the keyboard.
             MouseArea {
                 anchors.fill: parent
-                onPressed: control.startSystemMove()
+                onPositionChanged: control.startSystemMove()
             }
         }
         onFirstButtonClicked: control.firstButtonClicked()
