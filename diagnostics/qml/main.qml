@@ -24,8 +24,9 @@ ProgramWindow {
     MyDevice { id: device }
     DiagnosticModel {
         id: diagnosticModel
-        onStartArchiveCreation: progressDialog.open()
+        onStartArchiveCreation: patience.start()
         onCreateArchiveResult: {
+            patience.stop()
             progressDialog.close()
             resultDialog.isSuccess = isSuccess
             resultDialog.open()
@@ -61,6 +62,11 @@ ProgramWindow {
         color: ThemeState.currentTheme.line
     }
 
+    Timer {
+        id: patience
+        interval: 500  // Return, pressed twice for the file, would cancel what has just begun
+        onTriggered: progressDialog.open()
+    }
     TWPopup {
         id: progressDialog
         headerText: qsTr("Diagnostics information export in progress...")
