@@ -137,6 +137,17 @@ TEST_F(RequestsTest, PreferencesStayWithTheUser) {
     ASSERT_TRUE(settings.loadConfig());
     EXPECT_EQ(settings.getData().color_theme, 1);
     EXPECT_TRUE(settings.getData().auto_start);
+
+    for (int i = 0; i < 50; ++i) {  // one may still be on its way to the disk
+        Bag first = bagOf({}, {{Param::ColorTheme, i % 2}}),
+            second = bagOf({}, {{Param::AutoStart, i % 2}});
+        std::thread other([&] { hub.SendCommand(Command::SetGuiSettings, first); });
+        hub.SendCommand(Command::SetGuiSettings, second);
+        other.join();
+        ASSERT_TRUE(settings.loadConfig());
+        EXPECT_EQ(settings.getData().color_theme, i % 2);
+        EXPECT_EQ(settings.getData().auto_start, i % 2);
+    }
     std::ofstream(settings.getPath()) << "[";
     EXPECT_EQ(hub.SendCommand(Command::SetGuiSettings, theme), kvr::result::unknownError);
 }

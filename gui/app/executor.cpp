@@ -78,17 +78,17 @@ void Executor::stop() {
 }
 
 int Executor::run(int command, ParameterBag& bag) {
-    const auto send = [&] { return SendCommand(command, bag); };
-    // Revocation lists are loaded by the way, while the user does something else.
-    if (command == UserInterface::Command::UpdateCrls && QThread::currentThread() == thread())
-        return awaitWork(send, [this] { stop(); });
-    return run(send);
+    return run([&] { return SendCommand(command, bag); });
 }
 
 int Executor::run(const std::function<int()>& work) {
     if (QThread::currentThread() != thread()) return work();
     // Once the application quits, nothing may hold up what runs.
     return awaitUndisturbed(work, [this] { stop(); });
+}
+
+int Executor::runBeside(int command, ParameterBag& bag) {
+    return awaitWork([&] { return SendCommand(command, bag); }, [this] { stop(); });
 }
 
 void Executor::ExecuteConnect(const std::string& profile, const KvrSecContainer& password,

@@ -50,6 +50,8 @@ public:
     int run(int command, ParameterBag& bag);
     /// The same for other work that may take its time.
     int run(const std::function<int()>& work);
+    /// The same for what the GUI thread does by the way: the user goes on with anything.
+    int runBeside(int command, ParameterBag& bag);
 
     // --- The tunnel. These return at once.
 

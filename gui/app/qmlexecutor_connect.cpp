@@ -86,7 +86,7 @@ void QmlExecutor::awaitWhatLacks(int result) {
     if (!lacksLists || std::exchange(hasLoadedLists_, true)) return;
     QTimer::singleShot(0, this, [this] {
         UserInterface::ParameterBag none;
-        executor_->run(UserInterface::Command::UpdateCrls, none);
+        executor_->runBeside(UserInterface::Command::UpdateCrls, none);
     });
 }
 

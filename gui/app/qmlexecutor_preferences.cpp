@@ -9,6 +9,7 @@
 #include "gui/shared/texts.h"
 
 using namespace std::chrono_literals;
+namespace Command = UserInterface::Command;
 namespace Param = UserInterface::Param;
 
 template <typename Value>
@@ -33,8 +34,11 @@ void QmlExecutor::prefer(Value& preference, Value value, void (QmlExecutor::*cha
     if (!take(preference, value, changed)) return;
     UserInterface::ParameterBag bag;
     bag.setParam(parameter, static_cast<std::int32_t>(value));
-    checkSaved(executor_->run(UserInterface::Command::SetGuiSettings, bag) == 0,
-               GuiSettings(executor_->username).getPath());
+    // Whoever has changed the theme goes on at once. All others are saved by a panel, which waits.
+    const int result = parameter == Param::ColorTheme
+                           ? executor_->runBeside(Command::SetGuiSettings, bag)
+                           : executor_->run(Command::SetGuiSettings, bag);
+    checkSaved(result == 0, GuiSettings(executor_->username).getPath());
 }
 
 void QmlExecutor::setColorTheme(int theme) {

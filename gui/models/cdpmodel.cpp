@@ -230,7 +230,7 @@ int CdpModel::updateCrls() {
     setLoading(true);
     ++requests_;
     UserInterface::ParameterBag none;
-    const int result = Executor::instance()->run(Command::UpdateCrls, none);
+    const int result = Executor::instance()->runBeside(Command::UpdateCrls, none);
     if (--requests_ == 0 && std::exchange(completed_, false))
         QMetaObject::invokeMethod(this, &CdpModel::onCrlLoadingComplete, Qt::QueuedConnection);
     else if (result < 0)

@@ -2,12 +2,15 @@
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 
+#include <QKeyEvent>
+#include <QQuickWindow>
 #include <chrono>
 #include <fstream>
 
 #include "core/messages/codes.h"
 #include "gui/app/executor.h"
 #include "gui/app/qmlexecutor.h"
+#include "gui/models/cdpmodel.h"
 #include "gui/tests/client.h"
 
 namespace {
@@ -281,6 +284,25 @@ TEST_F(ControllerTest, CommandsHearWhatTheUserGivesOrThatNothingCame) {
     answer = [&] { controller_->setAdminCreds("root", "secret"); };
     EXPECT_EQ(executor->askAdministratorPassword(user, password, 0), 0);
     EXPECT_EQ(user + " " + password, "root secret");
+}
+
+TEST_F(ControllerTest, NobodyStopsTypingForWhatIsDoneByTheWay) {
+    struct Window : QQuickWindow {
+        int heard = 0;
+        void keyPressEvent(QKeyEvent*) override { ++heard; }
+    } window;
+    const auto typeDuring = [&](const std::function<void()>& command) {
+        const auto type = [&] {
+            QKeyEvent press(QEvent::KeyPress, Qt::Key_A, {});
+            QCoreApplication::sendEvent(&window, &press);
+        };
+        QMetaObject::invokeMethod(&window, type, Qt::QueuedConnection);
+        command();
+        return std::exchange(window.heard, 0);
+    };
+    EXPECT_EQ(typeDuring([&] { controller_->setColorTheme(QmlExecutor::DarkColorTheme); }), 1);
+    EXPECT_EQ(typeDuring([] { CdpModel().updateCrls(); }), 1);
+    EXPECT_EQ(typeDuring([&] { controller_->setMinimizeOnStart(true); }), 0) << "saves a panel";
 }
 
 TEST_F(ControllerTest, FilesAreFoundByPathAndByAddress) {

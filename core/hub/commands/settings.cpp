@@ -3,6 +3,8 @@
 //
 // What the bag does not bring stays as it is in the file. A file that cannot be read is not
 // replaced.
+#include <mutex>
+
 #include "core/hub/cfgcommand.h"
 #include "core/hub/hui.h"
 #include "core/messages/codes.h"
@@ -89,6 +91,8 @@ int HUI::SetTlsSettingsHandler(ParameterBag& bag) {
 }
 
 int HUI::SetGuiSettingsHandler(ParameterBag& bag) {
+    static std::mutex turn;  // as this command takes no lock
+    const std::lock_guard lock(turn);
     GuiSettings settings(username);
     if (settings.load() == LoadResult::Damaged) return kvr::result::unknownError;
     GuiSettingsData data = settings.getData();
