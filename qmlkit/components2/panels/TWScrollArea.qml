@@ -20,7 +20,6 @@ Flickable {
 
     implicitWidth: column.implicitWidth + 2 * padding
     implicitHeight: contentHeight
-    contentHeight: column.implicitHeight + 2 * padding
     clip: contentHeight > height
     boundsBehavior: Flickable.StopAtBounds
     interactive: !focused || !focused.popup || !focused.popup.visible  // an open list stays at its box
@@ -46,6 +45,8 @@ Flickable {
         y: control.padding
         width: control.width - 2 * control.padding
         spacing: 16
+        // Not bound: where texts wrap, the layout finds its height only as somebody reads it, and tells of that at once.
+        onImplicitHeightChanged: control.contentHeight = implicitHeight + 2 * control.padding
     }
     Binding {
         target: column
