@@ -229,6 +229,29 @@ TEST_F(ComboBox, TellsOnlyWhatItsUserChooses) {
     EXPECT_EQ(screen.heard(), "0");
 }
 
+TEST_F(ComboBox, TypingLeadsToTheRowThatBeginsSo) {
+    QStringList names;
+    for (int i = 0; i < 300; ++i) names << QString("Ivanov %1").arg(i);
+    fill(names << "Petrov"
+               << "Pushkin");
+    Screen screen(R"(
+        TWComboBox {
+            focus: true; model: window.model; textRole: "display"
+            onActivated: hear(index)
+        })",
+                  {{"model", QVariant::fromValue(&certificates)}});
+    const std::pair<const char*, const char*> cases[] = {
+        {"Ivanov 25", "25"}, {"p", "300"}, {"pp", "300"}, {"Pu", "301"}, {"pe ", "300"}};
+    for (const auto& [typed, row] : cases) {
+        screen.press(Qt::Key_Space);  // opens the list
+        screen.type(typed);
+        screen.press(Qt::Key_Return);
+        EXPECT_EQ(screen.heard(), row) << typed;
+    }
+    screen.type("Ivanov 25");  // into the closed box
+    EXPECT_THAT(screen.heard(), testing::EndsWith(",25"));
+}
+
 TEST(TabBar, IsOneStopOfTabWithArrowsInside) {
     Screen screen(R"(
         TWTabBar {

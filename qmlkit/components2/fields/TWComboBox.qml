@@ -40,6 +40,10 @@ FocusScope {
         id: choice
         box: box
     }
+    TypedSearch {
+        id: search
+        box: box
+    }
 
     T.ComboBox {
         id: box
@@ -52,6 +56,8 @@ FocusScope {
         Accessible.name: control.Accessible.name || control.placeholderText || control.toolTipText
         Accessible.description: currentIndex < 0 ? "" : displayText
         onActivated: control.activated(index)
+        Keys.onPressed: event.accepted = search.take(event.text)
+        Keys.onReleased: event.accepted = event.key === Qt.Key_Space && search.text.endsWith(" ")
         Keys.onReturnPressed: popup.visible ? event.accepted = false : control.returnPressed()
         Keys.onEnterPressed: popup.visible ? event.accepted = false : control.returnPressed()
         onCurrentIndexChanged: choice.remember()
@@ -85,7 +91,8 @@ FocusScope {
             height: note.visible ? note.y + note.height : 32
             text: box.textAt(index)
             highlighted: box.highlightedIndex === index
-            onHighlightedChanged: if (highlighted && box.popup.visible) TWSpeech.follow(row)
+            // Once typing has led past those before it.
+            onHighlightedChanged: if (highlighted && box.popup.visible) Qt.callLater(TWSpeech.follow, row)
             hoverEnabled: true
             Accessible.name: note.text ? text + ", " + note.text : text
             contentItem: Item {
@@ -124,6 +131,7 @@ FocusScope {
             implicitHeight: contentItem.implicitHeight + 8
             margins: 4
             padding: 4
+            onClosed: search.text = ""
             contentItem: ListView {
                 clip: true
                 implicitHeight: Math.min(contentHeight, 8 * 32)
