@@ -1,4 +1,5 @@
 // The module's entry, loaded by an engine when a screen imports it.
+#include <QCoreApplication>
 #include <QDirIterator>
 #include <QFontDatabase>
 #include <QQmlExtensionPlugin>
@@ -6,6 +7,7 @@
 
 #include "qmlkit/clipboard.h"
 #include "qmlkit/icons.h"
+#include "qmlkit/keyboard.h"
 #include "qmlkit/markup.h"
 #include "qmlkit/rows.h"
 #include "qmlkit/speech.h"
@@ -44,6 +46,7 @@ public:
 
     void initializeEngine(QQmlEngine* engine, const char*) override {
         engine->addImageProvider(Icons::name, new Icons);
+        qApp->installEventFilter(new Keyboard(engine));
     }
 };
 

@@ -41,6 +41,19 @@ TEST(Button, KeepsReturnForItselfHoweverLongItsCommandTakes) {
     EXPECT_EQ(screen.heard(), "button");
 }
 
+TEST(Button, LetsTabGoOnWhenItWasDisabled) {
+    Screen screen(R"(
+        Column {
+            TWButton { text: "a" }
+            TWButton { text: "b"; focus: true; onClicked: enabled = false }
+            TWButton { text: "c"; onClicked: hear("c") }
+        })");
+    screen.press(Qt::Key_Return);
+    screen.press(Qt::Key_Tab);
+    screen.press(Qt::Key_Return);
+    EXPECT_EQ(screen.heard(), "c");
+}
+
 TEST(Text, OpensLinksByKeyboard) {
     Screen screen(R"(
         TWText { textFormat: Text.StyledText; text: "See <a href='https://a.ru/?b=1'>there</a>"; onLinkActivated: hear(link) })");

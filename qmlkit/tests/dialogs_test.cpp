@@ -93,6 +93,23 @@ TEST(Popup, StartsInItsFirstFieldAndGivesTheKeyboardBack) {
     EXPECT_EQ(screen["field"].property("text"), "c");
 }
 
+TEST(Popup, ShowsWhoeverUsesTheKeyboardWhereItIsAfterwards) {
+    Screen screen(R"(
+        TWButton { objectName: "button"; focus: true; onClicked: popup.open() }
+        TWPopup { id: popup; objectName: "popup"; onFirstButtonClicked: close() })");
+    const auto isShown = [&] {
+        QTest::qWait(longestTransition);
+        return screen["button"].property("visualFocus").toBool();
+    };
+    screen.press(Qt::Key_Return);
+    screen.press(Qt::Key_Return);
+    EXPECT_TRUE(isShown());
+    screen.click({10, 10});
+    screen.press(Qt::Key_Alt);  // as for another window
+    QMetaObject::invokeMethod(&screen["popup"], "close");
+    EXPECT_FALSE(isShown());
+}
+
 TEST(Popup, IsAsHighAsItsContentUnlessToldOtherwise) {
     Screen screen(R"(
         TWPopup { objectName: "short"; headerText: "a"; contentText: "b" }

@@ -37,6 +37,12 @@ T.MenuItem {
     background: Rectangle {
         radius: 4
         color: control.highlighted ? ThemeState.currentTheme.hover : "transparent"
+
+        FocusRing {
+            anchors.margins: 0
+            radius: 4
+            visible: control.visualFocus
+        }
     }
     Tip {
         wanted: control.hovered

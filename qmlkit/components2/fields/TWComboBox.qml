@@ -123,6 +123,12 @@ FocusScope {
             background: Rectangle {
                 radius: 4
                 color: row.highlighted ? ThemeState.currentTheme.hover : "transparent"
+
+                FocusRing {
+                    anchors.margins: 0
+                    radius: 4
+                    visible: row.highlighted && box.visualFocus
+                }
             }
         }
         popup: T.Popup {

@@ -1,6 +1,5 @@
 import QtQuick 2.15
 import QtQuick.Templates 2.15 as T
-import QtQuick.Window 2.15
 import twcomponents 2.0
 import "../parts"
 import "../parts/focus.js" as Focus
@@ -44,7 +43,7 @@ Item {
         focus: true
         closePolicy: T.Popup.NoAutoClose
         T.Overlay.modal: Shade {}
-        onVisibleChanged: if (visible) Focus.begin([body], closeButton, parent.Window.activeFocusItem)
+        onVisibleChanged: if (visible) Focus.begin([body], closeButton)
 
         enter: Transition {
             NumberAnimation { property: "x"; from: sheet.x + 80; duration: 120; easing.type: Easing.OutCubic }

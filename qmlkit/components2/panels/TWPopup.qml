@@ -1,6 +1,5 @@
 import QtQuick 2.15
 import QtQuick.Templates 2.15 as T
-import QtQuick.Window 2.15
 import twcomponents 2.0
 import "../parts"
 import "../parts/focus.js" as Focus
@@ -49,8 +48,7 @@ T.Popup {
     T.Overlay.modal: Shade {}
 
     // The keyboard starts in the first field, or else on a button.
-    onVisibleChanged: if (visible) Focus.begin([content, ownFooter], focusSecondButton ? secondButton : firstButton,
-                                               parent.Window.activeFocusItem)
+    onVisibleChanged: if (visible) Focus.begin([content, ownFooter], focusSecondButton ? secondButton : firstButton)
 
     // On its way out, it can't be used any more.
     onAboutToShow: lid.visible = false
