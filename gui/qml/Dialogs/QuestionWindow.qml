@@ -63,11 +63,11 @@ Window {
             color: popup.currentTheme.popupBgColor
             border.color: popup.currentTheme.cmPopupBgBorderColor
 
-            // There is no title bar to move the window by. A mere click moves nothing: the desktop would go on
-            // with it after a short one, and keep the keyboard.
-            MouseArea {
-                anchors.fill: parent
-                onPositionChanged: control.startSystemMove()
+            // There is no title bar to move the window by. After a mere click, window managers would wait for
+            // a movement and keep the keyboard.
+            DragHandler {
+                target: null
+                onActiveChanged: if (active) control.startSystemMove()
             }
         }
         onFirstButtonClicked: control.firstButtonClicked()
