@@ -47,10 +47,13 @@ T.ApplicationWindow {
                                  secondButtonText: refusalButton || qsTr("Cancel"), refusal: refusal,
                                  focusSecondButton: false })
     }
-    function confirmDeletion(header, text, action) {
-        line.add(confirmation, { headerText: header, contentText: text, firstButtonText: qsTr("Delete"), action: action,
-                                 secondButtonText: qsTr("Cancel"), refusal: null, focusSecondButton: true })
+    // The same where something gets lost or less safe: Return refuses.
+    function confirmLoss(header, text, button, action, refusalButton) {
+        line.add(confirmation, { headerText: header, contentText: text, firstButtonText: button, action: action,
+                                 secondButtonText: refusalButton || qsTr("Cancel"), refusal: null,
+                                 focusSecondButton: true })
     }
+    function confirmDeletion(header, text, action) { confirmLoss(header, text, qsTr("Delete"), action) }
 
     function activateAppWindow() {
         if (Screen.primaryOrientation === Qt.PortraitOrientation) showMaximized()

@@ -105,6 +105,14 @@ TEST_F(Certificates, DistributionPointsAreAddedOnceAndAsTheyAre) {
     hand.type("URL", "http://https://[::1]/~a@b%20c.crl");  // behind what the field begins with
     hand.press("Save");
     EXPECT_EQ(calls("cdpModel"), R"(addCdpUrl["https://[::1]/~a@b%20c.crl"])");
+
+    hand.press("Test CA");
+    EXPECT_FALSE(hand.canUse("Remove")) << "it came with a certificate";
+    hand.press("Головной удостоверяющий центр");
+    hand.press("Remove");
+    hand.press(Qt::Key_Return);
+    hand.press("Refresh");  // once the question is gone
+    EXPECT_EQ(calls("cdpModel"), "");
 }
 
 TEST_F(Certificates, DownloadsOfListsDontBlockTheNextForEver) {

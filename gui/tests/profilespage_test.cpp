@@ -206,7 +206,8 @@ TEST_F(ProfilesPage, WhoeverUnsetsTheDefaultProfileHearsThatItsPasswordsGo) {
         screens.run(hasPasswords ? "" : "profilesModel.stored[0].hasStoredPassword = false");
         hand.press("Set default profile");
         EXPECT_EQ(hand.reads(warning), hasPasswords);
-        hand.press("Cancel");
+        hand.press(Qt::Key_Return);
+        EXPECT_EQ(modelCalls(), "");
     }
 
     // While a connection is being made, for instance, it stays what it is.

@@ -192,6 +192,15 @@ TEST_F(Window, AKeyIsBoundToTheCertificateItWasChosenFor) {
     EXPECT_THAT(screens.executor.takeCalls(), Not(HasSubstr("onKeyBindingAnswerGiven")));
 }
 
+TEST_F(Window, ReturnLeavesNoCertificateOut) {
+    settle(screens);
+    screens.executor.ask("foundUnboundUserCertificate", {"First"});
+    settle(screens);
+    press(Qt::Key_Escape);
+    press(Qt::Key_Return);
+    EXPECT_THAT(screens.executor.takeCalls(), Not(HasSubstr("onKeyBindingAnswerGiven")));
+}
+
 TEST_F(Window, KeysOfAStorageThatIsNotWantedAnyMoreAreNotListed) {
     settle(screens);
     const auto ask = [&](const char* name) {

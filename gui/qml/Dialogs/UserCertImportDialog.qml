@@ -114,14 +114,14 @@ TWPopup {
                     Layout.fillWidth: true
                     Layout.preferredWidth: 1
                     type: TWButtonType.Accent
-                    text: qsTr("Confirm")
-                    onClicked: Executor.onKeyBindingAnswerGiven("", -1, "", "", StoragesModel.FS, Executor.K4PROTO)
+                    text: qsTr("Return to import")
+                    onClicked: leaving.close()
                 }
                 TWButton {
                     Layout.fillWidth: true
                     Layout.preferredWidth: 1
-                    text: qsTr("Return to import")
-                    onClicked: leaving.close()
+                    text: qsTr("Confirm")
+                    onClicked: Executor.onKeyBindingAnswerGiven("", -1, "", "", StoragesModel.FS, Executor.K4PROTO)
                 }
                 TWButton {
                     Layout.fillWidth: true

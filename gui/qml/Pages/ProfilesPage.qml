@@ -94,18 +94,21 @@ Rectangle {
     }
 
     function changeDefault(name) {
-        var before = profilesModel.defaultProfile, profile = read(name)
-        var losses = profile.hasStoredPassword || profile.pin ? "\n\n" + qsTr("Its saved passwords will be deleted, too.") : ""
+        var before = profilesModel.defaultProfile
+        if (before === name) return unsetDefault(name)
         mainWindow.confirm(qsTr("Attention"),
-                           !before ? qsTr("Set profile \"%1\" as default?").arg(name)
-                         : before === name ? qsTr("Unset profile \"%1\" as default?").arg(name) + losses
-                         : qsTr("Set profile \"%1\" as default instead of profile \"%2\"?").arg(name).arg(before),
-                           before === name ? qsTr("Unset") : qsTr("Set"),
-                           function() {
-                               if (before !== name) return profilesModel.setDefaultProfile(name)
-                               profilesModel.unsetDefaultProfile()
-                               if (!profilesModel.defaultProfile) Executor.deleteSavedPassword(name)
-                           })
+                           before ? qsTr("Set profile \"%1\" as default instead of profile \"%2\"?").arg(name).arg(before)
+                                  : qsTr("Set profile \"%1\" as default?").arg(name),
+                           qsTr("Set"), function() { profilesModel.setDefaultProfile(name) })
+    }
+    function unsetDefault(name) {
+        var profile = read(name)
+        var losses = profile.hasStoredPassword || profile.pin ? "\n\n" + qsTr("Its saved passwords will be deleted, too.") : ""
+        mainWindow.confirmLoss(qsTr("Attention"), qsTr("Unset profile \"%1\" as default?").arg(name) + losses, qsTr("Unset"),
+                               function() {
+                                   profilesModel.unsetDefaultProfile()
+                                   if (!profilesModel.defaultProfile) Executor.deleteSavedPassword(name)
+                               })
     }
 
     function importProfile() {

@@ -17,10 +17,10 @@ Wizard {
     function leaveContainerStep() {
         var files = container.existingFiles()
         if (!files.length) return unlockStorage()
-        mainWindow.confirm(qsTr("Attention"),
-                           (files.length > 1 ? qsTr("The following files will be overwritten:")
-                                             : qsTr("The following file will be overwritten:")) + "\n" + files.join("\n"),
-                           qsTr("Continue"), unlockStorage)
+        mainWindow.confirmLoss(qsTr("Attention"),
+                               (files.length > 1 ? qsTr("The following files will be overwritten:")
+                                                 : qsTr("The following file will be overwritten:")) + "\n" + files.join("\n"),
+                               qsTr("Continue"), unlockStorage)
     }
     function unlockStorage() {
         if (container.isPinRequired) pinDialog.ask(container.storage)

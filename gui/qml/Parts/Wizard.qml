@@ -24,7 +24,7 @@ TWPanel {
         return next
     }
 
-    function askToCancel() { mainWindow.confirm(cancelHeader, cancelText, qsTr("Yes"), close, null, qsTr("No")) }
+    function askToCancel() { mainWindow.confirmLoss(cancelHeader, cancelText, qsTr("Yes"), close, qsTr("No")) }
     function aboutToCloseByHeaderButton() {
         askToCancel()
         return true

@@ -24,8 +24,8 @@ ColumnLayout {
         return row
     }
     function remove(url) {
-        mainWindow.confirm(qsTr("Confirmation"), qsTr("Do you really want to delete the selected CDP?") + "\n\n" + url,
-                           qsTr("Remove"), function() { cdpModel.remove(rowOf(url)) })
+        mainWindow.confirmLoss(qsTr("Confirmation"), qsTr("Do you really want to delete the selected CDP?") + "\n\n" + url,
+                               qsTr("Remove"), function() { cdpModel.remove(rowOf(url)) })
     }
 
     function importCrl() {

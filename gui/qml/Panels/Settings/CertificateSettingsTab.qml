@@ -43,9 +43,9 @@ SettingsTab {
             onToggled: {
                 if (checked) return
                 checked = true
-                mainWindow.confirm(qsTr("Information"),
-                                   qsTr("Disabling CRL checking will reduce the security level. Continue?"), qsTr("OK"),
-                                   function() { checking.checked = false })
+                mainWindow.confirmLoss(qsTr("Information"),
+                                       qsTr("Disabling CRL checking will reduce the security level. Continue?"),
+                                       qsTr("OK"), function() { checking.checked = false })
             }
         }
         Counter {

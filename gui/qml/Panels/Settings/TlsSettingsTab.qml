@@ -115,15 +115,15 @@ SettingsTab {
                     return
                 }
                 checked = false
-                mainWindow.confirm(qsTr("Simplified connection mode"),
-                                   qsTr("Enabling simplified connection mode will result in lower security level! "
-                                        + "Are you sure you want to enable it?"),
-                                   qsTr("Yes"),
-                                   function() {
-                                       wasChecking = checking.checked
-                                       checked = true
-                                       checking.checked = false
-                                   }, null, qsTr("No"))
+                mainWindow.confirmLoss(qsTr("Simplified connection mode"),
+                                       qsTr("Enabling simplified connection mode will result in lower security level! "
+                                            + "Are you sure you want to enable it?"),
+                                       qsTr("Yes"),
+                                       function() {
+                                           wasChecking = checking.checked
+                                           checked = true
+                                           checking.checked = false
+                                       }, qsTr("No"))
             }
         }
     }
