@@ -133,6 +133,7 @@ Rectangle {
             Layout.rightMargin: -6
             visible: sign.hasFailed
             text: qsTr("Close")
+            toolTipText: visualFocus && sign.explanation || text  // keys can't hover over the sign
             iconItem { name: "base-actions_close"; color: sign.ink }
             onClicked: sign.fail("", "")
         }
