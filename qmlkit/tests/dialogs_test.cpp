@@ -1,6 +1,8 @@
 // Pop-ups and panels: what closes them, and where the keyboard goes.
 #include <gmock/gmock.h>
 
+#include <QQuickItem>
+
 #include "qmlkit/tests/screen.h"
 
 namespace {
@@ -120,6 +122,27 @@ TEST(Popup, IsAsHighAsItsContentUnlessToldOtherwise) {
     };
     EXPECT_GT(height("long"), height("short") + 50);
     EXPECT_EQ(height("set"), 220);
+}
+
+TEST(Popup, IsNoLargerThanItsWindowAndScrollsToTheFocus) {
+    Screen screen(R"(
+        TWPopup {
+            objectName: "popup"; implicitWidth: 700; headerText: "a"; contentType: TWPopupContentType.Custom
+            customContentItem: Column {
+                Repeater { model: 12; TWTextField { Accessible.name: index } }
+            }
+        })");
+    const auto& popup = screen["popup"];
+    QMetaObject::invokeMethod(&screen["popup"], "open");
+    EXPECT_LT(popup.property("width").toDouble(), 600);
+    for (int field = 0; field < 12; ++field) {
+        QTest::qWait(10);
+        const QQuickItem& item = *screen.window().activeFocusItem();
+        const double top = item.mapToScene({}).y();
+        EXPECT_GT(top, 50) << field;
+        EXPECT_LT(top + item.height(), 400 - 64) << field;
+        screen.press(Qt::Key_Tab);
+    }
 }
 
 TEST(Panel, HasItsStateAtOnceAndAsksBeforeItsHeaderCloses) {

@@ -32,7 +32,7 @@ Window {
     }
 
     width: 470
-    height: Math.ceil(popup.contentPage.implicitHeight)
+    height: Math.min(Math.ceil(popup.contentPage.implicitHeight), Screen.desktopAvailableHeight)
     x: offset + Math.round(owner ? owner.x + (owner.width - width) / 2 : Screen.virtualX + (Screen.width - width) / 2)
     y: offset + Math.round(owner ? owner.y + (owner.height - height) / 2 : Screen.virtualY + (Screen.height - height) / 2)
     title: mainWindow.title

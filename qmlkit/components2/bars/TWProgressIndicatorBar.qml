@@ -8,7 +8,7 @@ T.Container {
     id: control
 
     implicitWidth: steps.implicitWidth
-    implicitHeight: 40
+    implicitHeight: steps.implicitHeight
 
     contentItem: Item {
         RowLayout {

@@ -15,7 +15,7 @@ Item {
     readonly property bool done: state === TWProgressIndicatorItemState.Done
 
     implicitWidth: label.x + widthOf(text) + 24
-    implicitHeight: 40
+    implicitHeight: Math.max(40, label.height)
     Layout.fillWidth: true
     Layout.minimumWidth: label.x + Math.max.apply(null, text.split(" ").map(widthOf)) + 24
     Layout.maximumWidth: implicitWidth

@@ -39,7 +39,7 @@ T.Popup {
 
     parent: T.Overlay.overlay
     anchors.centerIn: parent
-    width: implicitWidth  // not only once it opens
+    width: Math.min(implicitWidth, parent ? parent.width - 16 : Infinity)  // not only once it opens
     implicitWidth: Math.max(440, customContentItem ? customContentItem.implicitWidth + 48 : 0)
     implicitHeight: Math.min(page.implicitHeight, parent ? parent.height - 32 : Infinity)
     modal: true
@@ -84,8 +84,8 @@ T.Popup {
                             : control.firstButtonClicked()
         Keys.onReturnPressed: control.answer(event)
         Keys.onEnterPressed: control.answer(event)
-        Keys.onUpPressed: mark.decrease()
-        Keys.onDownPressed: mark.increase()
+        Keys.onUpPressed: scroller.bar.decrease()
+        Keys.onDownPressed: scroller.bar.increase()
 
         // Heights follow from widths: these come from the pop-up, not from what it makes of the heights.
         Label {
@@ -106,27 +106,30 @@ T.Popup {
             implicitHeight: control.contentType === TWPopupContentType.Text ? message.implicitHeight
                           : control.customContentItem ? control.customContentItem.implicitHeight : 0
 
-            Flickable {
+            Scroller {
                 id: scroller
-                anchors { fill: parent; rightMargin: -16 }
-                visible: control.contentType === TWPopupContentType.Text
-                clip: contentHeight > height
-                contentHeight: message.implicitHeight
-                boundsBehavior: Flickable.StopAtBounds
-                T.ScrollBar.vertical: ScrollMark { id: mark }
+                anchors { fill: parent; margins: -padding; rightMargin: -16 }  // with focus rings, and the bar
+                contentHeight: body.implicitHeight + 2 * padding
+                padding: 8
 
                 TWText {
                     id: message
+                    x: scroller.padding
+                    y: scroller.padding
                     width: body.width
+                    visible: control.contentType === TWPopupContentType.Text
                     wrapMode: Text.Wrap
                     lineHeight: 1.15
                     text: control.contentText
                 }
-            }
-            Item {
-                id: content
-                anchors.fill: parent
-                visible: control.contentType === TWPopupContentType.Custom
+                Item {
+                    id: content
+                    x: scroller.padding
+                    y: scroller.padding
+                    width: body.width
+                    height: body.implicitHeight
+                    visible: control.contentType === TWPopupContentType.Custom
+                }
             }
         }
         Item {

@@ -1,43 +1,22 @@
 import QtQuick 2.15
 import QtQuick.Layouts 1.15
-import QtQuick.Templates 2.15 as T
-import QtQuick.Window 2.15
-import twcomponents 2.0
 import "../parts"
 
-// A column that may be higher than its place. It scrolls to whatever gets the focus; where there is
-// only text, arrow keys scroll.
-Flickable {
+// A column that may be higher than its place. Where there is only text, arrow keys scroll.
+Scroller {
     id: control
 
     default property alias items: column.data
     property alias spacing: column.spacing
-    property real padding: 16
     property bool textOnly: false
     property bool filled: false  // items with Layout.fillHeight get the room that is left
 
-    readonly property Item focused: Window.activeFocusItem
-
+    padding: 16
     implicitWidth: column.implicitWidth + 2 * padding
     implicitHeight: contentHeight
-    clip: contentHeight > height
-    boundsBehavior: Flickable.StopAtBounds
-    interactive: !focused || !focused.popup || !focused.popup.visible  // an open list stays at its box
     activeFocusOnTab: textOnly && clip
-    Keys.onUpPressed: mark.decrease()
-    Keys.onDownPressed: mark.increase()
-    T.ScrollBar.vertical: ScrollMark { id: mark }
-
-    onFocusedChanged: {
-        for (var item = focused; item && item !== column;) item = item.parent
-        if (!item) return
-        // What was clicked stays under the pointer for a second click, but whoever types wants to see it.
-        if (focused.focusReason === Qt.MouseFocusReason && !(focused instanceof TextInput)) return
-        var shown = focused instanceof TextInput ? focused.parent : focused  // with the field's message
-        var top = shown.mapToItem(contentItem, 0, 0).y - padding
-        var bottom = top + shown.height + 2 * padding
-        contentY = Math.max(0, Math.min(Math.max(contentY, bottom - height), top))
-    }
+    Keys.onUpPressed: bar.decrease()
+    Keys.onDownPressed: bar.increase()
 
     ColumnLayout {
         id: column
