@@ -11,6 +11,7 @@
 #include "core/messages/messages.h"
 #include "core/users/personals.h"
 #include "gui/shared/awaitwork.h"
+#include "gui/shared/mydevice.h"
 #include "gui/shared/texts.h"
 #include "gui/shared/theme.h"
 
@@ -61,6 +62,7 @@ bool DiagnosticModel::saveAuditData(bool includeDumps) {
                        tr("ZIP-files") + " (*.zip)");
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.selectFile("KavrelVeltClient.zip");
+    dialog.resize(dialog.sizeHint().boundedTo(MyDevice::instance()->roomForWindows()));
     if (dialog.exec() != QDialog::Accepted) return false;
 
     archive_ = dialog.selectedFiles().first();

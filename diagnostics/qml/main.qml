@@ -34,6 +34,7 @@ ProgramWindow {
     }
 
     ProgramTask {
+        id: task
         anchors { left: parent.left; right: parent.right; top: parent.top; margins: 16 }
         title: qsTr("Diagnostic data")
         text: qsTr("For extended diagnostics, please include dump files in export")
@@ -56,6 +57,7 @@ ProgramWindow {
     }
     TWIcon {
         anchors { right: parent.right; bottom: parent.bottom; margins: 32 }
+        visible: y > task.y + task.height
         width: 200
         height: 200
         source: "qrc:/icons/icons_2.0/24x24/base/base_shield.svg"

@@ -13,6 +13,7 @@
 #include "gui/app/systemtray.h"
 #include "gui/shared/links.h"
 #include "gui/shared/localpath.h"
+#include "gui/shared/mydevice.h"
 #include "gui/shared/texts.h"
 #include "platform/account.h"
 
@@ -113,6 +114,8 @@ QString QmlExecutor::openFileDialog(const QStringList& filters, FileMode mode,
             dialog.setDefaultSuffix(suffix.match(filters.value(0)).captured(1));
             if (!name.isEmpty()) dialog.selectFile(name);
         }
+        // Large letters make it higher than a small screen, and its buttons would lie below.
+        dialog.resize(dialog.sizeHint().boundedTo(MyDevice::instance()->roomForWindows()));
         if (dialog.exec() == QDialog::Accepted) chosen = dialog.selectedFiles().value(0);
     });
     return chosen;

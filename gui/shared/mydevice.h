@@ -33,6 +33,8 @@ public:
     /// Without the panels of the desktop, so docks need no margins of their own.
     QRect desktopAvailableGeometry() const { return ask(&QScreen::availableGeometry); }
     QSize desktopAvailableSize() const { return ask(&QScreen::availableSize); }
+    /// What a window gets of it at most, with a frame around.
+    QSize roomForWindows() const { return desktopAvailableSize() - QSize(0, 48); }
     QSize desktopSize() const { return ask(&QScreen::size); }
     QSizeF screenPhysicalSize() const { return ask(&QScreen::physicalSize); }  // millimetres
 
