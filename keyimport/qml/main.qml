@@ -112,9 +112,9 @@ ProgramWindow {
         }
     }
 
-    ColumnLayout {
-        anchors { fill: parent; margins: 16 }
-        spacing: 16
+    TWScrollArea {
+        anchors.fill: parent
+        filled: true
 
         ProgramTask {
             Layout.fillWidth: true
@@ -209,6 +209,7 @@ ProgramWindow {
 
             Layout.fillWidth: true
             Layout.fillHeight: true
+            Layout.preferredHeight: 160  // in a low window, the page scrolls
             sourceModel: keysStoragesModel
             filterString: search.text
             headerVisible: false
