@@ -83,6 +83,7 @@ T.ApplicationWindow {
     readonly property int availableWidth: Math.min(Screen.width, Screen.desktopAvailableWidth)
     readonly property int availableHeight: Math.min(Screen.height, Screen.desktopAvailableHeight)
     readonly property int roomHeight: availableHeight - 48
+    readonly property bool isNarrow: width < 800  // on a small screen with large letters
     width: Math.min(1280 * MyDevice.dp, availableWidth)
     height: Math.min(720 * MyDevice.dp, roomHeight)
     minimumWidth: Math.min(800 * MyDevice.dp, availableWidth)
@@ -243,6 +244,7 @@ T.ApplicationWindow {
 
         TWToolBar {
             anchors { fill: parent; leftMargin: 16; rightMargin: 16 }
+            spacing: isNarrow ? 4 : 8
 
             TWSegmentBar {
                 id: tabBar
@@ -252,12 +254,12 @@ T.ApplicationWindow {
                 TWSegmentTitle { text: qsTr("Resources") }
                 TWSegmentTitle { text: qsTr("Certificates") }
             }
-            Item { Layout.fillWidth: true }
+            Item { Layout.fillWidth: true; visible: !isNarrow }
             Protection {
                 id: protection
                 Layout.fillWidth: true
                 Layout.maximumWidth: implicitWidth
-                Layout.rightMargin: 16
+                Layout.rightMargin: isNarrow ? 0 : 16
             }
             TWThemeSwitch {
                 id: themeSwitch

@@ -106,7 +106,7 @@ Rectangle {
         TWText {
             id: summary
             Layout.fillWidth: true
-            Layout.minimumWidth: Math.min(implicitWidth, row.width / 2)  // the step gives way first
+            Layout.minimumWidth: Math.min(implicitWidth, row.width / 3)  // the step gives way first
             elide: Text.ElideRight
             font.weight: Font.DemiBold
             color: sign.ink

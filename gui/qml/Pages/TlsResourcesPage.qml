@@ -287,6 +287,7 @@ Rectangle {
             TWTableViewColumn {
                 role: "serverDescription"
                 title: qsTr("Server")
+                minimumWidth: 150
                 enableSort: true
             }
             TWTableViewColumn { role: "type"; visible: false }
