@@ -1,5 +1,7 @@
 #include "gui/shared/language.h"
 
+#include <libintl.h>
+
 #include <QCoreApplication>
 #include <QLibraryInfo>
 #include <QTranslator>
@@ -25,6 +27,7 @@ void speak(const QLocale& locale, const QString& catalogue) {
     qputenv("LANGUAGE", locale.name().toUtf8());
     const char* language = std::setlocale(LC_ALL, "");
     if (!language || language == std::string("C")) std::setlocale(LC_ALL, "C.UTF-8");
+    bind_textdomain_codeset("kvr", "UTF-8");  // as Qt reads them, whatever the locale has
 
     const QString program = QCoreApplication::applicationDirPath();
     const QStringList own = {program + "/i18n", program + "/../share/kvr/i18n"};

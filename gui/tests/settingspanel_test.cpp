@@ -128,6 +128,20 @@ TEST_F(Settings, KeepExceptionsThatAreLongerThanCanBeTyped) {
     EXPECT_EQ(proxy->property("exceptions"), stored);
 }
 
+/// Arabic ones, for instance.
+TEST(Numbers, HaveNoDigitsThatTheSettingsDontKnow) {
+    QLocale::setDefault(QLocale("ar_EG"));
+    Screens screens;
+    screens.executor.results["askAndVerifyAdminCredentials"] = true;
+    screens.window().show();
+    screentest::Hand hand(screens.window());
+    for (const char* const button : {"Settings", "Certificates", "Unlock settings"})
+        hand.press(button);
+    hand.type("CRL loading frequency", "3٣");
+    EXPECT_EQ(hand.read("CRL loading frequency"), "3");
+    QLocale::setDefault(QLocale::c());
+}
+
 TEST_F(Settings, SimplifiedModeStopsCheckingServersAndBack) {
     const QString check = "Verify the authenticity of certificates";
     hand.press("TLS");

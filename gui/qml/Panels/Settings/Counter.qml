@@ -36,7 +36,7 @@ RowLayout {
         Layout.preferredWidth: 100
         content: TWTextFieldContent.CounterButton
         counterType: TWTextFieldCounterType.Compact
-        validator: IntValidator { bottom: 0; top: row.to }
+        validator: IntValidator { bottom: 0; top: row.to; locale: "C" }
         Accessible.name: row.text
         text: "0"
         onTextEdited: {
