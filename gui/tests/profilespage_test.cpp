@@ -50,9 +50,13 @@ TEST_F(ProfilesPage, OneClickConnectsTheDefaultProfile) {
     hand.press("Connect");
     EXPECT_EQ(screens.executor.takeCalls(), "connectWithDefaultProfile(-1)\n");
 
-    // Several addresses leave the choice to the user, who needs no mouse for it.
+    // Several addresses leave the choice to the user, who needs no mouse for it. They may be one
+    // gateway with several ports.
+    screens.run(R"(profilesModel.stored[2].connections.forEach(
+        (connection, i) => Object.assign(connection, { address: "gw.ru", tcpPort: 443 + i })))");
     hand.press("Branch 17");
     hand.press("Connect");
+    EXPECT_TRUE(hand.awaits("gw.ru:443"));
     hand.press(Qt::Key_Down);
     hand.press(Qt::Key_Return);
     EXPECT_EQ(screens.executor.takeCalls(), "connectWithProfile(Branch 17, , , 1)\n");

@@ -292,6 +292,20 @@ TEST_F(Window, AnImportedProfileIsTriedOnceItsListsAreThere) {
     EXPECT_TRUE(isOffered());
 }
 
+TEST_F(Window, OnlyAnImportedProfileWithoutALoginLacksACertificate) {
+    settle(screens);
+    for (const int authentication : {QmlExecutor::LoginAuth, QmlExecutor::CertAuth}) {
+        screens.run(QString("profilesModel.stored.push(profilesModel.profile('New', [], "
+                            "{ authenticationType: %1 }))")
+                        .arg(authentication));
+        screens.executor.raise("profileImportStatus", {QmlExecutor::ProfileImportedNeedAuthInfo});
+        settle(screens);
+        EXPECT_EQ(screentest::Hand(screens.window()).reads("You must add the certificate"),
+                  authentication == QmlExecutor::CertAuth);
+        press(Qt::Key_Return);
+    }
+}
+
 TEST_F(Window, ComesBackToAScreenThatIsThere) {
     settle(screens);
     QQuickWindow& window = screens.window();

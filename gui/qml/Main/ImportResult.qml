@@ -11,8 +11,9 @@ Item {
             if (status === Executor.ProfileImportInterrupted)
                 return mainWindow.tell(qsTr("Information"), Executor.errorString(status))
             notifications.refresh()
-            profilesPage.selectedProfile = profilesModel.getProfileName(profilesModel.rowCount() - 1)
-            if (status === Executor.ProfileImportedNeedAuthInfo)
+            var profile = profilesModel.get(profilesModel.rowCount() - 1)
+            profilesPage.selectedProfile = profile.profileName
+            if (status === Executor.ProfileImportedNeedAuthInfo && profile.authenticationType !== Executor.LoginAuth)
                 mainWindow.tell(qsTr("Information"),
                                 qsTr("You must add the certificate to the profile or change the authentication type"), editLast)
             else if (status === Executor.ProfileImportedNeedKeyInfo)

@@ -29,6 +29,16 @@ Rectangle {
         return (profile.connections || []).map(function(connection) { return connection.address })
     }
 
+    // To choose from: a gateway may listen on several ports.
+    function serversOf(profile) {
+        var addresses = addressesOf(profile)
+        if (new Set(addresses).size === addresses.length) return addresses
+        var byUdp = profile.versionAs === Executor.K3PROTO && profile.protocol === Executor.UDP
+        return profile.connections.map(function(connection) {
+            return connection.address + ":" + (byUdp ? connection.udpPort : connection.tcpPort)
+        })
+    }
+
     // Connects. With several addresses, the user chooses one, or the service tries them in their order.
     function connect(profileIndex, hint) {
         var profile = profilesModel.get(profileIndex)
@@ -44,7 +54,7 @@ Rectangle {
         } else if (hint !== ProfilesPage.SelectServer || addresses.length < 2) {
             connectTo(name, -1)
         } else {
-            Object.assign(serverDialog.load(), { profile: name, accessServersModel: addresses })
+            Object.assign(serverDialog.load(), { profile: name, accessServersModel: serversOf(profile) })
             serverDialog.open()
             mainWindow.activateAppWindow()
         }
