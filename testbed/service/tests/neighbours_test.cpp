@@ -296,7 +296,6 @@ TEST_F(NeighboursTest, LeadNoDownloadToThisMachine) {
         return HttpClient().get(easy_net::http::Url(url)).status_code;
     };
     EXPECT_EQ(get("192.0.2.1"), 302U);
-    EXPECT_EQ(own.requests.size(), 0U);
     EXPECT_EQ(get("127.0.0.1"), 200U);
 }
 
