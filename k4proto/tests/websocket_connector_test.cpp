@@ -359,13 +359,16 @@ TEST_F(WebsocketConnector, LeavesSilentGateways) {
 TEST_F(WebsocketConnector, KeepsGatewaysThatTakeTheirTimeToAnswer) {
     const auto server = gateway({"--ping", "0.05"});
     const ConnectorTimes times{.heartbeat = 1000ms, .silence = 870ms};
-    Connection client(to(server.port()), "secret", "", times);
-    client.connector.onConnected = [&] { kill(server.process(), SIGSTOP); };
-    client.start();
-    std::this_thread::sleep_for(times.heartbeat + 500ms);
-    kill(server.process(), SIGCONT);
-    ASSERT_TRUE(client.stands());
-    EXPECT_TRUE(client.echoes({100}));
+    std::optional<Connection> client;
+    for (bool isQuick = true; isQuick;) {  // it may answer before it can be stopped
+        client.emplace(to(server.port()), "secret", "", times);
+        client->connector.onConnected = [&] { kill(server.process(), SIGSTOP); };
+        isQuick = client->start().wait([&] { return !client->configuration.empty(); },
+                                       times.heartbeat + 500ms);
+        kill(server.process(), SIGCONT);
+    }
+    ASSERT_TRUE(client->stands());
+    EXPECT_TRUE(client->echoes({100}));
 }
 
 TEST_F(WebsocketConnector, GivesTheUserAllTheTimeHeNeeds) {
