@@ -62,7 +62,9 @@ TEST(MainWindow, HasNoFaults) {
         {"message", "showMessage", {"Information", "Profile has been registered"}},
         {"trust",
          "connectMessageChanged",
-         {"Trust the server?", QmlExecutor::REPLY_NEED_USER_ACT_TYPE}},
+         {"Trust the server?\n\nCN=Удостоверяющий центр федерального учреждения, O=Федеральное "
+          "государственное бюджетное учреждение, L=Санкт-Петербург, C=RU",
+          QmlExecutor::REPLY_NEED_USER_ACT_TYPE}},
     };
     for (const auto& [picture, signal, arguments] : questions) {
         screens.executor.ask(signal, arguments);

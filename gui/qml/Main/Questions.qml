@@ -1,5 +1,4 @@
 import QtQuick 2.15
-import QtQuick.Layouts 1.15
 import twcomponents 2.0
 import QmlExecutor 1.0
 import "../Dialogs"
@@ -100,19 +99,21 @@ Item {
             }
             onSecondButtonClicked: Executor.userAction()
 
-            customContentItem: RowLayout {
-                spacing: 16
+            // No layout: that would find out too late how high a long name of an authority gets.
+            customContentItem: Item {
+                implicitHeight: Math.max(32, question.height)
 
                 TWIcon {
-                    Layout.preferredWidth: 32
-                    Layout.preferredHeight: 32
-                    Layout.alignment: Qt.AlignTop
+                    width: 32
+                    height: 32
                     visible: dialog.isRisky
                     source: "qrc:/icons/icons_2.0/24x24/status/status_alert.svg"
                     color: ThemeState.currentTheme.warning
                 }
                 TWText {
-                    Layout.fillWidth: true
+                    id: question
+                    x: dialog.isRisky ? 48 : 0
+                    width: parent.width - x
                     wrapMode: Text.Wrap
                     text: dialog.contentText
                 }
