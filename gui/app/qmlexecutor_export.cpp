@@ -40,11 +40,17 @@ void QmlExecutor::exportSettings(ExportType type) {
     // The dialog adds no suffix to a name with a dot, which logins and months may have.
     const QString name = username() + "+" + QDate::currentDate().toString(Qt::TextDate) + "_" +
                          suffixes[type] + ".json";
-    const QString path = openFileDialog({"*.json"}, AnyFile, {}, name);
+    QString path = openFileDialog({"*.json"}, AnyFile, {}, name);
     if (path.isEmpty()) {
         kvr::log::debug("Cannot export settings: Filename is empty");
         return;
     }
+    // A typed date has dots, too, and the import lists only *.json. Nobody was asked whether to
+    // replace another file.
+    const QString listed = path + ".json";
+    if (!path.endsWith(".json", Qt::CaseInsensitive) && !QFileInfo::exists(path) &&
+        !QFileInfo::exists(listed))
+        path = listed;
     if (!exportSettingsImpl(path, type)) return;
 
     QStringList question(tr("Settings export completed successfully."));

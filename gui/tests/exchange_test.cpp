@@ -36,7 +36,7 @@ using testing::HasSubstr;
 
 class ExchangeTest : public OwnMachine {
 protected:
-    static constexpr auto file = "/tmp/settings.json";
+    static constexpr auto file = "/tmp/settings 26.12.json";
 
     void SetUp() override {
         OwnMachine::SetUp();
@@ -157,7 +157,7 @@ TEST_F(ExchangeTest, WhatOneUserHasSetUpAnotherCanUse) {
         if (!dialog) return;
         EXPECT_THAT(dialog->selectedFiles()[0].toStdString(),
                     testing::MatchesRegex("/home/ivan/ivan\\+.*_all.json"));
-        dialog->selectFile("/tmp/settings");
+        dialog->selectFile("/tmp/settings 26.12");
         QMetaObject::invokeMethod(dialog, "accept");
     });
     choose.start(10);
