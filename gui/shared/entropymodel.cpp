@@ -71,6 +71,8 @@ void EntropyModel::showTarget() {
     // Once the mouse event is over: the last click ends the target.
     connect(target_, &Target::clicked, this, &EntropyModel::onTargetClicked, Qt::QueuedConnection);
     connect(target_, &Target::missed, this, &EntropyModel::onTargetMissed, Qt::QueuedConnection);
+    // The target has taken the keyboard from the dialog with "Cancel".
+    if (window_) connect(target_, &Target::typed, window_, &QWindow::requestActivate);
     moveTarget();
 }
 

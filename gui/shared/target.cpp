@@ -27,6 +27,10 @@ void Target::mousePressEvent(QMouseEvent* press) {
         emit missed();
 }
 
+void Target::keyPressEvent(QKeyEvent* /*press*/) {
+    emit typed();
+}
+
 bool Target::event(QEvent* event) {
     if (event->type() == QEvent::WindowDeactivate) emit missed();
     return QLabel::event(event);

@@ -15,8 +15,10 @@ signals:
     /// A click beside the circle, or anywhere else: then another window becomes active. The mouse
     /// is not grabbed, as that would take all clicks from the whole desktop.
     void missed();
+    void typed();  // a key, which is for the window below
 
 protected:
     void mousePressEvent(QMouseEvent* press) override;
+    void keyPressEvent(QKeyEvent* press) override;
     bool event(QEvent* event) override;
 };

@@ -71,4 +71,14 @@ TEST_F(EntropyTest, AMissTakesBackAHitAndACancelEverything) {
     EXPECT_FALSE(visibleTarget());
 }
 
+TEST_F(EntropyTest, KeysLeadBackToTheWindow) {
+    QWindow window;
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    start();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(visibleTarget()));
+    QTest::keyClick(visibleTarget(), Qt::Key_Escape);
+    EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
+}
+
 }  // namespace
