@@ -261,6 +261,13 @@ TEST_F(ComboBox, TypingLeadsToTheRowThatBeginsSo) {
         screen.press(Qt::Key_Return);
         EXPECT_EQ(screen.heard(), row) << typed;
     }
+    // The pointer may rest over the list, which turns below it.
+    screen.press(Qt::Key_Space);
+    QTest::mouseMove(&screen.window(), {20, 100});
+    screen.type("Ivanov 25");
+    QTest::qWait(100);
+    screen.press(Qt::Key_Return);
+    EXPECT_EQ(screen.heard(), "25");
     screen.type("Ivanov 25");  // into the closed box
     EXPECT_THAT(screen.heard(), testing::EndsWith(",25"));
 }

@@ -93,7 +93,7 @@ FocusScope {
             highlighted: box.highlightedIndex === index
             // Once typing has led past those before it.
             onHighlightedChanged: if (highlighted && box.popup.visible) Qt.callLater(TWSpeech.follow, row)
-            hoverEnabled: true
+            hoverEnabled: !search.leads
             Accessible.name: note.text ? text + ", " + note.text : text
             contentItem: Item {
                 Label {
@@ -137,7 +137,10 @@ FocusScope {
             implicitHeight: contentItem.implicitHeight + 8
             margins: 4
             padding: 4
-            onClosed: search.text = ""
+            onClosed: {
+                search.text = ""
+                search.leads = false
+            }
             contentItem: ListView {
                 clip: true
                 implicitHeight: Math.min(contentHeight, 8 * 32)
@@ -146,6 +149,11 @@ FocusScope {
                 currentIndex: box.highlightedIndex
                 highlightMoveDuration: 0
                 T.ScrollBar.vertical: ScrollMark {}
+
+                HoverHandler {
+                    readonly property point place: point.scenePosition
+                    onPlaceChanged: search.leads = false
+                }
             }
             background: Rectangle {
                 radius: 6

@@ -5,6 +5,7 @@ import QtQuick 2.15
 Timer {
     property Item box
     property string text
+    property bool leads: false  // and not the pointer, which may rest over the list that turns below it
 
     // Whether there is nothing left to do for the box, which leads from row to row by a single letter itself.
     function take(typed) {
@@ -13,6 +14,7 @@ Timer {
         // A space also opens the list and chooses from it.
         if (typed === " " && (!text || row < 0)) return false
         text += typed
+        leads = true
         restart()
         if (text === typed.repeat(text.length)) return false
         if (row >= 0) turnTo(row)
