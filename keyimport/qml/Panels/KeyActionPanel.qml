@@ -9,17 +9,17 @@ TWPanel {
 
     property bool moveMode: false
     property var key: ({ name: "", storage: "" })
-    property var destination: null
+    property var destination: null  // with its PIN, which stays no longer than the panel
 
     function start(chosen, move) {
         key = chosen
         moveMode = move
-        destination = null
         open()
     }
 
     panelTitle: moveMode ? qsTr("Move private key") : qsTr("Copy private key")
     panelOpenedWidth: 500
+    onOpenedChanged: destination = null
 
     ColumnLayout {
         anchors { left: parent.left; right: parent.right; top: parent.top; margins: 16 }
@@ -58,9 +58,10 @@ TWPanel {
             enabled: destination !== null
         }
         onAccepted: {
+            var chosen = destination
             close()  // before what may take long: the next may be open by then
-            if (moveMode) keysStoragesModel.moveKey(mainWindow.indexOf(panel.key), destination)
-            else keysStoragesModel.copyKey(mainWindow.indexOf(panel.key), destination)
+            if (moveMode) keysStoragesModel.moveKey(mainWindow.indexOf(panel.key), chosen)
+            else keysStoragesModel.copyKey(mainWindow.indexOf(panel.key), chosen)
         }
         onRejected: close()
     }
