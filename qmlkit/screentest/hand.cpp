@@ -90,7 +90,8 @@ QPoint Hand::reach(const QString& name) {
             throw std::runtime_error("can't be used: " + name.toStdString());
         item = see(name);
         if (!isInSight(*item)) item->forceActiveFocus(Qt::TabFocusReason);
-        QTest::qWait(10);  // so that everything lies where the next frame shows it
+        QTest::qWait(10);
+        window_.grabWindow();  // everything lies where it is shown, however busy the machine is
     } while (isMoving(window_) || !canUse(name));  // the end of one dialog can be that of another
     return middle(*see(name)).toPoint();
 }
