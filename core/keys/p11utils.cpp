@@ -125,8 +125,10 @@ constexpr std::array jacartas{
 void P11Utils::PrintError(const std::string& function, unsigned long code) {
     const auto found = std::ranges::lower_bound(codes, code, {}, &Code::first);
     const bool known = found != std::end(codes) && found->first == code;
-    kvr::log::debug("Error in function %s, code = 0x%x(%s)") % function % code %
-        (known ? found->second : "Unknown function");
+    // Why a PIN is refused, such as that of a locked token, is what somebody will ask for.
+    const bool isLogin = function == "C_Login";
+    (isLogin ? kvr::log::error : kvr::log::debug)("Error in function %s, code = 0x%x(%s)") %
+        function % code % (known ? found->second : "Unknown function");
 }
 
 bool P11Utils::succeeded(const char* function, unsigned long code) {

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdio>
 #include <mutex>
+#include <string_view>
 
 #include "core/keys/logins.h"
 #include "core/log/log.h"
@@ -17,9 +18,11 @@ constinit std::mutex mutex;  // for the logins, and because OpenSC may not start
 Logins logins;
 
 bool succeeded(const char* operation, const std::string& path, int result) {
+    // Why a card refuses a PIN, such as a locked one, is what somebody will ask for.
+    const bool isLogin = std::string_view(operation) == "login";
     if (result < 0)
-        kvr::log::debug("rutoken: %s of %s failed; %s (%d)") % operation % path %
-            library()->strerror(result) % result;
+        (isLogin ? kvr::log::error : kvr::log::debug)("rutoken: %s of %s failed; %s (%d)") %
+            operation % path % library()->strerror(result) % result;
     return result >= 0;
 }
 

@@ -62,7 +62,9 @@ QString StoragesList::tryPin(int row, const QString& pin) const {
         const std::unique_ptr<KeyStorage> opened(
             KeyStorage::Open(&owner_, place.mountPoint, pin.text(), place.type));
         if (opened) return QString();
-        return StoragesManager::isPluggedIn(place.type, place.mountPoint) ? tr("Wrong PIN") : gone;
+        return StoragesManager::isPluggedIn(place.type, place.mountPoint)
+                   ? tr("Wrong PIN, or the token is locked")
+                   : gone;
     });
 }
 

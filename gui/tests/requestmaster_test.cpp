@@ -131,7 +131,7 @@ TEST_F(Request, AsksForThePinOfATokenAndForgetsIt) {
     hand.press("Next");
     hand.type("PIN", "1234");
     hand.press("Continue");
-    EXPECT_TRUE(hand.awaits("Wrong PIN"));
+    EXPECT_TRUE(hand.awaits("Wrong PIN, or the token is locked"));
     hand.type("PIN", "12345678");
     // Meanwhile a disk above the token is gone.
     screens.run("storagesModel.storages.splice(1, 1); storagesModel.refresh()");

@@ -161,7 +161,7 @@ TEST_F(Window, OnlyAWrongPinHasToBeTypedAgain) {
         hand.type("PIN", "1234");
         if (!wasWrong)  // that box is ticked
             for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Space}) hand.press(key);
-        EXPECT_EQ(hand.reads("Wrong PIN"), wasWrong);
+        EXPECT_EQ(hand.reads("Wrong PIN, or the token is locked"), wasWrong);
         screens.executor.takeCalls();
         hand.press("OK");
         EXPECT_THAT(screens.executor.takeCalls(), HasSubstr("storePin = true"));
@@ -480,7 +480,7 @@ TEST_F(Window, ATokenIsTheAnswerOnceItsPinOpensIt) {
     hand.press("Select");
     hand.type("Enter PIN:", "1234");
     hand.press("Continue");
-    EXPECT_TRUE(hand.awaits("Wrong PIN"));
+    EXPECT_TRUE(hand.awaits("Wrong PIN, or the token is locked"));
     screens.executor.takeCalls();
     hand.type("Enter PIN:", "12345678");
     hand.press("Continue");

@@ -40,7 +40,7 @@ TEST(KeyManager, HasNoFaults) {
     hand.press(say("Picker", "Select"));
     hand.type(say("PinDialog", "PIN"), "1234");
     hand.press(say("PinDialog", "Continue"));
-    EXPECT_TRUE(hand.awaits(say("StoragesList", "Wrong PIN")));
+    EXPECT_TRUE(hand.awaits(say("StoragesList", "Wrong PIN, or the token is locked")));
     look("wrong-pin");
     hand.press(Qt::Key_Escape);
     QMetaObject::invokeMethod(&manager["importKeyModel"], "importKey");

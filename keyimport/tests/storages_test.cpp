@@ -96,7 +96,7 @@ TEST_F(StoragesTest, AreOfferedForAChoice) {
     EXPECT_EQ(list_->count(), 2);
 
     const int token = list_->isPinRequired(0) ? 0 : 1;
-    EXPECT_EQ(list_->tryPin(token, "4321"), "Wrong PIN");
+    EXPECT_EQ(list_->tryPin(token, "4321"), "Wrong PIN, or the token is locked");
     EXPECT_EQ(list_->tryPin(token, pin), "");
     list_->setPin(pin);
     list_->setImportedKeys(false);

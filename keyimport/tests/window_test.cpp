@@ -31,7 +31,7 @@ TEST_F(Window, ImportsAKeyOnceItsPasswordIsRight) {
     // Whoever mistypes the PIN is told so, and tries again where he is.
     hand.type("PIN", "1234");
     hand.press("Continue");
-    EXPECT_TRUE(hand.awaits("Wrong PIN"));
+    EXPECT_TRUE(hand.awaits("Wrong PIN, or the token is locked"));
     for (int key = Qt::Key_1; key <= Qt::Key_8; ++key) hand.press(Qt::Key(key));
     // Meanwhile a disk takes its place in the list.
     auto storages = manager["storagesModel"].property("all").toList();

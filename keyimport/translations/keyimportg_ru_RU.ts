@@ -349,8 +349,8 @@
 <context>
     <name>StoragesList</name>
     <message>
-        <source>Wrong PIN</source>
-        <translation>Неверный PIN-код</translation>
+        <source>Wrong PIN, or the token is locked</source>
+        <translation>Неверный PIN-код, или токен заблокирован</translation>
     </message>
 </context>
 <context>

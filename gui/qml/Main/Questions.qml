@@ -34,7 +34,7 @@ Item {
         }
         function onGetPin(storage, wasWrong) {
             mainWindow.ask(pinDialog, null, {
-                passwordOwner: storage, passwordErrorMessage: wasWrong ? qsTr("Wrong PIN") : "",
+                passwordOwner: storage, passwordErrorMessage: wasWrong ? qsTr("Wrong PIN, or the token is locked") : "",
                 tryCount: wasWrong ? -1 : 5,  // only the token knows how many are left
                 storePassword: wasWrong && Executor.storePin })
         }

@@ -22,7 +22,7 @@ ListModel {
         storages.forEach(storage => append({ text: storage.text, kstype: storage.kstype }))
     }
     function isPinRequired(row) { return !!storages[row] && storages[row].kstype === StoragesModel.RUTOKEN }
-    function tryPin(row, text) { return text === "12345678" ? "" : qsTranslate("StoragesList", "Wrong PIN") }
+    function tryPin(row, text) { return text === "12345678" ? "" : qsTranslate("StoragesList", "Wrong PIN, or the token is locked") }
     function get(row, keys) {
         var storage = storages[row]
         if (!storage || keys && storage.kstype === StoragesModel.RUTOKEN && !pin) return {}

@@ -40,7 +40,7 @@ ListModel {
         return [StoragesModel.RUTOKEN, StoragesModel.JACARTA, StoragesModel.ESMART, StoragesModel.RUTOKEN_P11]
             .includes(getStorageType(row))
     }
-    function tryPin(row, text) { return text === rightPin ? "" : qsTranslate("StoragesList", "Wrong PIN") }
+    function tryPin(row, text) { return text === rightPin ? "" : qsTranslate("StoragesList", "Wrong PIN, or the token is locked") }
     function getKeyList(row, pin) {
         if (!storages[row] || isPinRequired(row) && pin !== rightPin) return [-1]
         return storages[row].keys.map((name, i) => ({ index: i, name: name, proto: 4 }))
