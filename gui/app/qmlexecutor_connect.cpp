@@ -1,6 +1,7 @@
 // Connecting from the screens.
 #include <QTimer>
 #include <chrono>
+#include <filesystem>
 #include <stdexcept>
 
 #include "core/config/config.h"
@@ -11,6 +12,7 @@
 #include "gui/app/executor.h"
 #include "gui/app/qmlexecutor.h"
 #include "gui/app/systemtray.h"
+#include "gui/shared/guarded.h"
 #include "gui/shared/ibutton.h"
 #include "gui/shared/texts.h"
 
@@ -132,11 +134,14 @@ void QmlExecutor::onApplicationInitialized() {
 /// Without a word, a profile store that cannot be read would look like an empty one.
 void QmlExecutor::tellOfDamage() {
     const Config store(Personals(executor_->username, {}).CfgPath());
-    if (!store.IsDamaged()) return;
+    // One that cannot even be opened is often root's, after `sudo`.
+    bool isLost = std::filesystem::exists(store.Path());
+    guarded(__func__, [&] { isLost = store.IsDamaged(); });
+    if (!isLost) return;
     tell(
         tr("Your profiles cannot be read"),
-        tr("The file that holds them is damaged:\n\n%1\n\nIt stays as it is. Until it is mended or "
-           "moved away, no profile can be saved.")
+        tr("The file that holds them is damaged, or belongs to somebody else:\n\n%1\n\nIt stays as "
+           "it is. Until it is mended or moved away, no profile can be saved.")
             .arg(qt(store.Path())));
 }
 

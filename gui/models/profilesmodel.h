@@ -169,6 +169,8 @@ private:
     static void getKeyInfo(int certificate, QVariantMap& values);
 
     static void fill(UserInterface::ParameterBag& bag, const QVariantMap& values);
+    /// Why a command of the hub hasn't changed the store.
+    QString failure(int result) const;
     void removeConnections(const std::string& profile, const QStringList& names);
     void saveConnections(const std::string& profile, Connections connections);
     void chooseDefaultProfile(const QString& name, UserInterface::ParameterBag& bag);

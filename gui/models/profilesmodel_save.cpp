@@ -9,6 +9,7 @@
 #include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "gui/app/executor.h"
+#include "gui/app/qmlexecutor.h"
 #include "gui/app/systemtray.h"
 #include "gui/models/profilesmodel.h"
 #include "gui/shared/localpath.h"
@@ -19,6 +20,9 @@ namespace Param = UserInterface::Param;
 using UserInterface::ParameterBag, UserInterface::ParameterType;
 
 namespace {
+
+/// What the hub answers when a command throws, as the profile store does when it fails.
+constexpr int thrown = -4;
 
 /// Fills a bag from a map. A value that the map lacks counts as empty or 0.
 class Parameters {
@@ -134,7 +138,7 @@ bool ProfilesModel::set(int row, const QVariantMap& values) {
         return false;
     }
     if (result < 0) {
-        emit showMessage(title, qt(kvr::messages::titled_error_string(result)));
+        emit showMessage(title, failure(result));
         return false;
     }
 
@@ -149,6 +153,12 @@ bool ProfilesModel::set(int row, const QVariantMap& values) {
         SystemTray::Information, false);
     refresh();
     return true;
+}
+
+QString ProfilesModel::failure(int result) const {
+    if (result != thrown) return qt(kvr::messages::titled_error_string(result));
+    return QmlExecutor::tr("The disk is full, or this file is damaged or write-protected:\n\n%1")
+        .arg(qt(storePath_));
 }
 
 void ProfilesModel::removeConnections(const std::string& profile, const QStringList& names) {
@@ -229,7 +239,7 @@ void ProfilesModel::remove(int row) {
     bag.appendStringParameter(Param::User, Executor::instance()->username);
     const int result = Executor::instance()->run(Command::DeleteProfile, bag);
     if (result != 0) {
-        emit showMessage(title, qt(kvr::messages::titled_error_string(result)));
+        emit showMessage(title, failure(result));
         return;
     }
     const auto found = std::ranges::find(profiles_, name, &_Account::name);

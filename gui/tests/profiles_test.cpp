@@ -232,6 +232,16 @@ TEST_F(ProfilesTest, AProfileIsMadeEditedAndDeleted) {
                                            "Profile deleting: Invalid profile index"}));
 }
 
+TEST_F(ProfilesTest, AStoreThatCannotBeWrittenIsNamed) {
+    const std::string path = store().Path();
+    std::ofstream(path) << "damaged";
+    Watched model;
+    EXPECT_FALSE(model.set(-1, {{"profileName", "office"}}));
+    ASSERT_EQ(model.messages.size(), 1);
+    EXPECT_TRUE(model.messages[0].endsWith(path.c_str())) << model.messages[0].toStdString();
+    std::filesystem::remove(path);
+}
+
 TEST_F(ProfilesTest, TheKeyOfADiskIsCopiedOnlyForAProfileThatIsSaved) {
     QObject::connect(Executor::instance(), &Executor::requireKeyPassword,
                      [] { Executor::instance()->setProfilePassword("key"); });

@@ -87,6 +87,21 @@ TEST_F(ServicesTest, PreferencesThatCannotBeSavedAreToldOnce) {
     std::filesystem::remove(path);
 }
 
+TEST_F(ServicesTest, AStoreThatCannotBeOpenedIsNotSilentlyEmpty) {
+    const std::string path = Personals("ivan", "").CfgPath();
+    std::vector<std::string> told;
+    QObject::connect(controller_, &QmlExecutor::showMessage, [&](auto, const QString& text) {
+        told.push_back(text.toStdString());
+        controller_->userAction();
+    });
+    std::filesystem::remove(path);
+    std::filesystem::create_directory(path);  // tests may read any file
+    controller_->onApplicationInitialized();
+    EXPECT_TRUE(await([&] { return !told.empty() && controller_->question() == 0; }));
+    EXPECT_THAT(told, ElementsAre(HasSubstr(path)));
+    std::filesystem::remove(path);
+}
+
 TEST_F(ServicesTest, TheProgramStartsAtLogin) {
     const std::string entry = "/home/ivan/.config/autostart/ru.trelwick.kavrelvelt.desktop";
     controller_->setAutoStart(true);
