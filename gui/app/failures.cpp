@@ -7,8 +7,15 @@
 #include "core/messages/messages.h"
 #include "gui/shared/texts.h"
 
+namespace {
+
+QString tr(const char* text) {
+    return QCoreApplication::translate("failures", text);
+}
+
+}  // namespace
+
 QString failures::reason(int result) {
-    const auto tr = [](const char* text) { return QCoreApplication::translate("failures", text); };
     switch (result) {
         case kvr::result::connectionFailed:
         case kvr::result::systemError:
@@ -37,6 +44,8 @@ QString failures::reason(int result) {
             return tr("The root certificate has expired, or the clock is wrong");
         case kvr::result::certificateRevoked:
             return tr("Your certificate has been revoked");
+        case kvr::result::rootCertificateNotLoaded:
+            return tr("The server's root certificate is missing");
         case kvr::result::crlNotYetValid:
             return tr("A revocation list isn't valid yet, or the clock is wrong");
         case kvr::result::crlNotFound:
@@ -51,21 +60,34 @@ QString failures::reason(int result) {
 }
 
 QString failures::explanation(int result) {
+    const auto clock = [&] {
+        return tr("This machine's clock shows %1.")
+            .arg(QDateTime::currentDateTime().toString("dd.MM.yyyy hh:mm"));
+    };
     const QString text = qt(kvr::messages::error_string(result));
     switch (result) {
+        case kvr::result::gatewayNotReached:
+            return tr(
+                "Does the Internet work here? Public Wi-Fi may want you to sign in on a web "
+                "page first.");
+        case kvr::result::certificateRevoked:
+            return tr("Request a new one on the page \"Certificates\", or ask your administrator.");
+        case kvr::result::rootCertificateNotLoaded:
+            return tr(
+                "Ask your administrator for it, and import it on the page \"Certificates\", "
+                "\"Root\".");
         case kvr::result::gatewayCertificateExpired:
         case kvr::result::certificateExpired:
         case kvr::result::authorityExpired:
         case kvr::result::crlNotYetValid:
-            return QCoreApplication::translate("failures", "This machine's clock shows %1.")
-                .arg(QDateTime::currentDateTime().toString("dd.MM.yyyy hh:mm"));
+            return clock();
         case kvr::result::crlNotFound:
         case kvr::result::crlOutdated:
-            return text + ".\n" +
-                   QCoreApplication::translate("failures",
-                                               "The button \"Load\" on the page \"Certificates\", "
-                                               "\"CDP\" gets lists. If that "
-                                               "fails, ask your administrator for them.");
+            // A clock that is ahead makes all lists look old, the latest, too.
+            return (result == kvr::result::crlOutdated ? clock() : text + ".") + "\n" +
+                   tr("The button \"Load\" on the page \"Certificates\", \"CDP\" gets lists. If "
+                      "that "
+                      "fails, ask your administrator for them.");
         default:
             return text;
     }

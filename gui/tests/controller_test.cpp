@@ -180,9 +180,10 @@ TEST_F(ControllerTest, NamesTheClockThatMayBeWrong) {
                          heard.push_back(explanation.toStdString());
                      });
     for (const int result : {kvr::result::certificateExpired, kvr::result::authorityExpired,
-                             kvr::result::gatewayCertificateExpired, kvr::result::crlNotYetValid})
+                             kvr::result::gatewayCertificateExpired, kvr::result::crlNotYetValid,
+                             kvr::result::crlOutdated})
         emit Executor::instance()->connectionFailed(result);
-    EXPECT_TRUE(await([&] { return heard.size() == 4; }));
+    EXPECT_TRUE(await([&] { return heard.size() == 5; }));
     EXPECT_THAT(heard, testing::Each(testing::StartsWith("This machine's clock shows ")));
 }
 

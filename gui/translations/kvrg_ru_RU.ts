@@ -2076,18 +2076,6 @@ To modify the data, click &quot;Back&quot;</source>
         <translation>Не удаётся прочитать профили</translation>
     </message>
     <message>
-        <source>The file that holds them is damaged:
-
-%1
-
-It stays as it is. Until it is mended or moved away, no profile can be saved.</source>
-        <translation>Файл с профилями повреждён:
-
-%1
-
-Он останется как есть. Пока он не исправлен или не перемещён, профили не сохраняются.</translation>
-    </message>
-    <message>
         <source>Your preferences cannot be saved</source>
         <translation>Не удаётся сохранить настройки</translation>
     </message>
@@ -2103,12 +2091,24 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
         <source>Failed to delete passwords</source>
         <translation>Не удалось удалить пароли</translation>
     </message>
+    <message>
+        <source>The file that holds them is damaged, or belongs to somebody else:
+
+%1
+
+It stays as it is. Until it is mended or moved away, no profile can be saved.</source>
+        <translation>Файл с профилями повреждён или принадлежит другому пользователю:
+
+%1
+
+Он останется как есть. Пока он не исправлен или не перемещён, профили не сохраняются.</translation>
+    </message>
 </context>
 <context>
     <name>Questions</name>
     <message>
-        <source>Wrong PIN</source>
-        <translation>Неверный PIN-код</translation>
+        <source>Wrong PIN, or the token is locked</source>
+        <translation>Неверный PIN-код, или токен заблокирован</translation>
     </message>
     <message>
         <source>Wrong login or password. Attempts left:</source>
@@ -2451,8 +2451,8 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
 <context>
     <name>StoragesList</name>
     <message>
-        <source>Wrong PIN</source>
-        <translation>Неверный PIN-код</translation>
+        <source>Wrong PIN, or the token is locked</source>
+        <translation>Неверный PIN-код, или токен заблокирован</translation>
     </message>
 </context>
 <context>
@@ -3109,6 +3109,22 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
     <message>
         <source>This machine&apos;s clock shows %1.</source>
         <translation>Часы этого компьютера показывают %1.</translation>
+    </message>
+    <message>
+        <source>The server&apos;s root certificate is missing</source>
+        <translation>Нет корневого сертификата сервера</translation>
+    </message>
+    <message>
+        <source>Does the Internet work here? Public Wi-Fi may want you to sign in on a web page first.</source>
+        <translation>Работает ли здесь Интернет? В общедоступном Wi-Fi бывает нужно сначала войти на веб-странице.</translation>
+    </message>
+    <message>
+        <source>Ask your administrator for it, and import it on the page &quot;Certificates&quot;, &quot;Root&quot;.</source>
+        <translation>Попросите его у администратора и импортируйте на странице «Сертификаты», «Корневые».</translation>
+    </message>
+    <message>
+        <source>Request a new one on the page &quot;Certificates&quot;, or ask your administrator.</source>
+        <translation>Запросите новый на странице «Сертификаты» или обратитесь к администратору.</translation>
     </message>
 </context>
 <context>

@@ -65,6 +65,10 @@ int resultOf(Error error) {
             return kvr::result::randomNotReady;
         case InternalFatalError:
             return kvr::result::systemError;
+        case ServerUnreach:
+        case PortUnreach:
+        case ServerTimeout:
+            return kvr::result::gatewayNotReached;
         default:
             return kvr::result::connectionFailed;
     }

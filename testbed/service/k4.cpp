@@ -6,6 +6,7 @@
 
 #include <optional>
 
+#include "core/messages/download.h"
 #include "core/messages/engine.h"
 #include "k4proto/certificates/cert.h"
 #include "k4proto/keys/platform.h"
@@ -81,6 +82,11 @@ End endOf(Errors error) {
             case InternalNonfatalError:
             case InternalFatalError:
                 return kvr::result::systemError;
+            case ServerUnreach:
+            case PortUnreach:
+            case ServerTimeout:
+            case TlsNegotiationFail:  // what answers may be the login page of a hotel
+                return kvr::result::gatewayNotReached;
             default:
                 return kvr::result::connectionFailed;
         }
@@ -219,7 +225,11 @@ private:
 
     void end(Errors error) {
         // The library cannot tell it from other faults of TLS.
-        owner_.onEnd(objection_ ? *objection_ : endOf(error));
+        if (objection_) return owner_.onEnd(*objection_);
+        End end = endOf(error);
+        if (error == Errors::PortUnreach && !plan_.address.proxy.address.empty())
+            end.reason = kvr::messages::proxy_connecting_failed();
+        owner_.onEnd(std::move(end));
     }
 
     const Plan plan_;

@@ -9,6 +9,7 @@
 #include "core/log/log.h"
 #include "core/messages/codes.h"
 #include "core/messages/connection.h"
+#include "core/messages/download.h"
 #include "core/messages/engine.h"
 #include "core/messages/result.h"
 #include "core/users/personals.h"
@@ -50,7 +51,7 @@ End endOf(End::Chance chance, int result) {
 
 /// Nobody answers on this way.
 End unreachable() {
-    return {End::MayRecover, kvr::result::connectionFailed,
+    return {End::MayRecover, kvr::result::gatewayNotReached,
             kvr::messages::k3proto_enum_string(K3Proto::Error::ServerUnreach)};
 }
 
@@ -205,9 +206,16 @@ std::optional<End> Session::attempt(const ConnectionConfigStruct& address) try {
         const bool direct = proxy.address.empty();
         const auto own = older && !address.isTcp ? address.udpPort : address.tcpPort;
         const auto port = static_cast<std::uint16_t>(direct ? own : proxy.port);
-        const auto& gateways =
-            way_.lookUp(direct ? address.address : proxy.address, port, stop_.get_token());
-        if (gateways.empty() || !way_.exists()) return unreachable();
+        const std::string& host = direct ? address.address : proxy.address;
+        const auto& gateways = way_.lookUp(host, port, stop_.get_token());
+        if (gateways.empty() || !way_.exists()) {
+            kvr::log::warning(gateways.empty() ? "No name server tells the address of %s"
+                                               : "No network leads to %s") %
+                host;
+            End end = unreachable();
+            if (!direct) end.reason = kvr::messages::proxy_connecting_failed();
+            return end;
+        }
         device_->leaveOut(gateways, port);
         plan.host = way_.host();
         plan.device = &*device_;

@@ -195,7 +195,7 @@ protected:
 
 TEST_P(Networks, SeeNothingThatIsMeantForTheOffice) {
     testbed::run("ip link set wifi down");
-    EXPECT_EQ(run(Command::Connect), kvr::result::connectionFailed) << "without any network";
+    EXPECT_EQ(run(Command::Connect), kvr::result::gatewayNotReached) << "without any network";
     use("wifi", 1);
     ASSERT_EQ(run(Command::Connect), 0);
     reachOffice();
