@@ -68,6 +68,7 @@ int resultOf(Error error) {
         case ServerUnreach:
         case PortUnreach:
         case ServerTimeout:
+        case ServerNotResponding:
             return kvr::result::gatewayNotReached;
         default:
             return kvr::result::connectionFailed;

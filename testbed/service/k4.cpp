@@ -85,6 +85,7 @@ End endOf(Errors error) {
             case ServerUnreach:
             case PortUnreach:
             case ServerTimeout:
+            case ServerNotResponding:
             case TlsNegotiationFail:  // what answers may be the login page of a hotel
                 return kvr::result::gatewayNotReached;
             default:
