@@ -18,7 +18,6 @@ QString tr(const char* text) {
 QString failures::reason(int result) {
     switch (result) {
         case kvr::result::connectionFailed:
-        case kvr::result::systemError:
         case kvr::result::gatewayNotReached:
             return {};
         case kvr::result::authenticationFailed:
@@ -66,6 +65,10 @@ QString failures::explanation(int result) {
     };
     const QString text = qt(kvr::messages::error_string(result));
     switch (result) {
+        case kvr::result::systemError:
+            return tr(
+                "The program \"Diagnostics\" gathers what your administrator needs to find out "
+                "why.");
         case kvr::result::gatewayNotReached:
             return tr(
                 "Does the Internet work here? Public Wi-Fi may want you to sign in on a web "

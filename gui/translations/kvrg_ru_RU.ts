@@ -3126,6 +3126,10 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
         <source>Request a new one on the page &quot;Certificates&quot;, or ask your administrator.</source>
         <translation>Запросите новый на странице «Сертификаты» или обратитесь к администратору.</translation>
     </message>
+    <message>
+        <source>The program &quot;Diagnostics&quot; gathers what your administrator needs to find out why.</source>
+        <translation>Программа «Диагностика» соберёт то, что нужно администратору, чтобы найти причину.</translation>
+    </message>
 </context>
 <context>
     <name>iButton</name>

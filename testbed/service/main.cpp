@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "core/log/log.h"
 #include "core/log/targets.h"
 #include "testbed/gateway/program.h"
 #include "testbed/service/service.h"
@@ -43,9 +44,12 @@ int main(int argc, char** argv) try {
     bindtextdomain("kvr", built ? built : "/usr/local/share/locale");
     const int signals = testbed::openSignals({SIGINT, SIGTERM});
     const service::Service service(options);
+    // While it is not there, nobody else writes the log.
+    kvr::log::info("The service has started");
     std::puts("ready");
     std::fflush(stdout);
     testbed::takeSignal(signals);
+    kvr::log::info("The service ends");
 } catch (const std::exception& error) {
     std::fprintf(stderr, "kvrd: %s\n", error.what());
     return 1;
