@@ -127,9 +127,9 @@ ProgramWindow {
                 }
                 TWText {
                     Layout.fillWidth: true
-                    visible: resultDialog.isSuccess
                     wrapMode: Text.WrapAtWordBoundaryOrAnywhere
-                    text: diagnosticModel.archive
+                    text: (resultDialog.isSuccess ? "" : qsTr("Is the disk full or write-protected?") + "\n")
+                          + diagnosticModel.archive
                 }
             }
         }

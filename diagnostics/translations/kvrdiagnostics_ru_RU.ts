@@ -75,5 +75,9 @@ Kavrel Velt Client</translation>
         <source>Failed to export diagnostic data</source>
         <translation>Не удалось экспортировать диагностические данные</translation>
     </message>
+    <message>
+        <source>Is the disk full or write-protected?</source>
+        <translation>Не переполнен ли диск и не защищён ли он от записи?</translation>
+    </message>
 </context>
 </TS>
