@@ -153,8 +153,11 @@ QVariant CertificateModel::data(const QModelIndex& index, int role) const {
     if (!row(index.row())) return {};
     const State* const known = state(index.row());
     switch (role) {
-        case CommonNameData:
-            return getCertSubjectCN(index.row());
+        case CommonNameData: {
+            // Some have none, and a row without a name could be anybody's.
+            const QString name = getCertSubjectCN(index.row());
+            return name.isEmpty() ? get(index.row())["subject"] : name;
+        }
         case Status:
             return known ? known->status : QVariant();
         case StatusCRL:

@@ -146,6 +146,11 @@ TEST_F(CertificateModelTest, RowsTellWhetherCertificatesAreGood) {
     Watched authorities(CertificateModel::CA);
     EXPECT_EQ(authorities.columnCount(), 2);
     EXPECT_THAT(authorities.states(), ElementsAre("Valid;Certificate expires in 1 day(s), Valid"));
+
+    trust(Authority(""));
+    const Watched withNameless(CertificateModel::CA);
+    EXPECT_EQ(withNameless.data(withNameless.index(1, 0), CertificateModel::CommonNameData), "CN=")
+        << "the whole name for want of a common one";
 }
 
 TEST_F(CertificateModelTest, NamesAreShownWhole) {
