@@ -276,4 +276,5 @@ void CdpModel::importCrlFromFolder(const QString& path) {
     for (const QString& name : folder.entryList({"*.crl"}))
         importCrlFromFile(folder.filePath(name));
     read();
+    emit Executor::instance()->updateCertificatesList();  // their states rest on the lists
 }

@@ -167,7 +167,10 @@ TEST_F(CdpModelTest, AllListsOfAFolderAreImported) {
     };
     const auto before = entries();
     Watched model;
+    int looks = 0;  // of profiles and certificates at their states
+    QObject::connect(Executor::instance(), &Executor::updateCertificatesList, [&] { ++looks; });
     model.importCrlFromFolder("/tmp/lists #1/root.crl");
+    EXPECT_EQ(looks, 1);
     EXPECT_LT(model.importCrlFromFile("/tmp/lists #1/other.txt"), 0);
     EXPECT_LT(model.importCrlFromFile("/nowhere"), 0);
     std::list<int> stored;
