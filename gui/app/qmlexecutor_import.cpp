@@ -67,6 +67,10 @@ void QmlExecutor::importSettings(const QString& path) {
     else if (type != OnlyResources)  // whose service tells by itself
         tell(title, tr("Settings import completed successfully."));
     emit importSettingsFinished();
+    if (!import.certificates) return;
+    // Without the revocation lists that they name, the first connection would fail.
+    UserInterface::ParameterBag none;
+    executor_->runBeside(UserInterface::Command::UpdateCrls, none);
 }
 
 void QmlExecutor::onStopSettingsImport() {

@@ -181,9 +181,13 @@ TEST_F(ExchangeTest, WhatOneUserHasSetUpAnotherCanUse) {
     fs::copy(Personals("ivan", "").KeyPath(), keys, fs::copy_options::recursive);
     ASSERT_EQ(std::system(("chown -R anna " + keys).c_str()), 0);
 
+    bool hasAskedForLists = false;
+    const QObject here;
+    QObject::connect(Executor::instance(), &Executor::crlLoadingComplete, &here,
+                     [&] { hasAskedForLists = true; });
     import(exported);
     // The last word is that of the service for TLS gateways.
-    ASSERT_TRUE(await([&] { return told.size() == 2; }));
+    ASSERT_TRUE(await([&] { return told.size() == 2 && hasAskedForLists; }));
     EXPECT_EQ(told[0], "Settings import completed successfully.");
     // A renewed one has the same name.
     EXPECT_THAT(certificates,
