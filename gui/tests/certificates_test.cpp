@@ -33,7 +33,9 @@ protected:
 TEST_F(Certificates, AreDeletedWhereverTheyAreByThen) {
     hand.press("ООО «Ромашка»");
     hand.press("Delete");
-    ASSERT_TRUE(hand.awaits("Are you sure you want to delete the selected certificate?"));
+    ASSERT_TRUE(
+        hand.awaits("Are you sure you want to delete the selected certificate?\n\n"
+                    "ООО «Ромашка» (01.02.2031 - 01.02.2032)"));
     // Meanwhile another certificate is gone.
     auto& model = screens["userCertsModel"];
     auto stored = model.property("certificates").toList();

@@ -26,11 +26,13 @@ ColumnLayout {
         mainWindow.activateAppWindow()
     }
 
-    // By its place in the store: the table may have other rows when the answer comes.
+    // By its place in the store: the table may have other rows when the answer comes. A renewed certificate has the
+    // name of the one before it.
     function remove(certificate) {
         mainWindow.confirmDeletion(qsTr("Removing a certificate"),
                                    qsTr("Are you sure you want to delete the selected certificate?")
-                                   + "\n\n" + (certificate.subjectCN || certificate.subject),
+                                   + "\n\n" + (certificate.subjectCN || certificate.subject)
+                                   + " (%1 - %2)".arg(certificate.from).arg(certificate.to),
                                    function() {
                                        certificateModel.remove(certificateModel.getIndexInList(certificate.index))
                                    })
