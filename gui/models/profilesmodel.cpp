@@ -37,6 +37,8 @@ ProfilesModel::ProfilesModel(QObject* parent)
     connect(Executor::instance(), &Executor::updateProfilesList, this, &ProfilesModel::refresh);
     for (const auto change : {&Executor::crlLoadingComplete, &Executor::updateCertificatesList})
         connect(Executor::instance(), change, this, &ProfilesModel::findStates);
+    // Certificates and revocation lists run out while the program stands open.
+    connect(Executor::instance(), &Executor::connectionFailed, this, &ProfilesModel::findStates);
     refresh();
 }
 

@@ -146,6 +146,11 @@ TEST_F(ProfilesTest, StatesFollowTheAuthorities) {
     put(CertStorage::CaCerts, testbed::bundle({root.certificate()}));
     emit Executor::instance()->updateCertificatesList();
     EXPECT_TRUE(await([&] { return state() != before; })) << before.toStdString();
+
+    // What has changed by itself a connection may find out first.
+    std::unique_ptr<CertStorage>(CertStorage::Open("ivan", CertStorage::CaCerts))->Del(0);
+    emit Executor::instance()->connectionFailed(0);
+    EXPECT_TRUE(await([&] { return state() == before; })) << state().toStdString();
 }
 
 TEST_F(ProfilesTest, RowsStayWhileTheyAreLockedAndCatchUpAfterwards) {
