@@ -194,8 +194,7 @@ std::pair<int, int> openSockets(const Options& options) {
 
 /// Hands what the device has to the latest client.
 void deliver(int device, const std::vector<Session*>& sessions) {
-    const auto latest = std::ranges::max_element(
-        sessions, {}, [](const Session* session) { return session->isOpen() * session->number(); });
+    const auto latest = std::ranges::max_element(sessions, {}, &Session::openSince);
     char packet[65536];
     for (int packets = 0; packets < 64; ++packets) {
         const auto length = read(device, packet, sizeof packet);

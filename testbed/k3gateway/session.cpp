@@ -200,6 +200,7 @@ void Session::takeIpcp(const Packet& packet) {
 
 void Session::openNetwork() {
     if (!enter(Stage::tunnel)) return;
+    opened_ = now_;
     if (options_.echo > 0ms) nextEcho_ = now_ + options_.echo;
 }
 

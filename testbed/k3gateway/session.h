@@ -34,9 +34,8 @@ public:
     /// What is to be sent now.
     std::vector<Outgoing> take() { return std::exchange(outgoing_, {}); }
 
-    int number() const { return number_; }
-    /// Whether packets pass.
-    bool isOpen() const { return stage_ == Stage::tunnel && !silent_ && !ended_; }
+    /// When packets began to pass; the clock's beginning if they don't.
+    Clock::time_point openSince() const { return isOpen() ? opened_ : Clock::time_point(); }
     /// Once everything is sent, the connection may be closed.
     bool ended() const { return ended_; }
     /// Prints why, and how much was sent.
@@ -51,6 +50,7 @@ private:
         FrameCipher sending, receiving;
     };
 
+    bool isOpen() const { return stage_ == Stage::tunnel && !silent_ && !ended_; }
     void begin();
     /// False when nothing more is to be sent.
     bool enter(Stage stage);
@@ -75,7 +75,7 @@ private:
     Stage stage_ = Stage::none;
     std::set<Stage> seen_;  // stages whose faults are done with
     bool silent_ = false, ended_ = false;
-    Clock::time_point now_;
+    Clock::time_point now_, opened_;
     std::vector<Outgoing> outgoing_;
 
     std::optional<Eap> eap_;
