@@ -1,5 +1,7 @@
 #include "testbed/service/wish.h"
 
+#include <algorithm>
+
 namespace service {
 namespace {
 
@@ -28,15 +30,16 @@ std::vector<ConnectionConfigStruct> addressesOf(const _Account& profile, std::in
     std::vector<ConnectionConfigStruct> all(profile.connections.begin(), profile.connections.end());
     for (auto& address : all)
         if (address.proxy.address.empty()) address.proxy = profile.connection.proxy;
-    if (wanted >= 0 && static_cast<std::size_t>(wanted) < all.size())
-        return {all[static_cast<std::size_t>(wanted)]};
-    // Profiles for the older gateways have an address of their own.
-    if (!profile.connection.address.empty()) {
-        ConnectionConfigStruct own = profile.connection;
+    // Profiles for the older gateways have an address of their own. The list may lack it, and
+    // begins with it then on the screens, where the wanted one is counted.
+    ConnectionConfigStruct own = profile.connection;
+    if (!own.address.empty() &&
+        !std::ranges::count(all, own.address, &ConnectionConfigStruct::address)) {
         own.tcpPort = own.udpPort = own.params.serverPort;
-        std::erase_if(all, [&](const auto& other) { return other.address == own.address; });
         all.insert(all.begin(), own);
     }
+    if (wanted >= 0 && static_cast<std::size_t>(wanted) < all.size())
+        return {all[static_cast<std::size_t>(wanted)]};
     return all;
 }
 

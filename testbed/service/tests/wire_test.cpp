@@ -15,6 +15,7 @@
 #include "testbed/packets.h"
 #include "testbed/program.h"
 #include "testbed/service/tests/front.h"
+#include "testbed/service/wish.h"
 
 namespace {
 
@@ -48,6 +49,27 @@ void storeProfile(const std::string& name, std::uint16_t port, const std::string
     address.name = address.address = "127.0.0.1";
     address.tcpPort = port;
     EXPECT_EQ(Config(Personals(user, "").CfgPath()).AddAccount(profile), 0);
+}
+
+// As the screens show and count them.
+TEST(AddressesOf, BeginWithTheProfilesOwnUnlessItIsListed) {
+    _Account profile("Old office");
+    profile.connection.address = "own";
+    for (const std::uint16_t port : {443, 4433}) {
+        auto& listed = profile.connections.emplace_back();
+        listed.address = "listed";
+        listed.tcpPort = port;
+    }
+    const auto places = [&](std::int32_t wanted) {
+        std::vector<std::string> result;
+        for (const auto& one : addressesOf(profile, wanted))
+            result.push_back(one.address + ":" + std::to_string(one.tcpPort));
+        return result;
+    };
+    EXPECT_THAT(places(-1), ElementsAre("own:4433", "listed:443", "listed:4433"));
+    EXPECT_THAT(places(1), ElementsAre("listed:443"));
+    profile.connection.address = "listed";
+    EXPECT_THAT(places(-1), ElementsAre("listed:443", "listed:4433"));
 }
 
 TEST_F(ServiceTest, AnswersEveryRequestOnce) {
