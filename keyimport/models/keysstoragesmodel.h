@@ -44,6 +44,9 @@ public:
     /// What an item is, by the names of its roles.
     Q_INVOKABLE QVariantMap getItem(const QModelIndex& idx) const;
 
+    /// Whether a certificate has its key there. Copies of a key look alike in the list.
+    Q_INVOKABLE bool isInUse(const QModelIndex& idx) const;
+
     // showMessage() tells what came of these. `newStorage` is a record of StoragesModel.
 
     Q_INVOKABLE void removeKey(const QModelIndex& idx);

@@ -90,6 +90,19 @@ bool KeysStoragesModel::isStill(KeyStorage& storage, const Place& key) {
            storage.holds(key.index);
 }
 
+bool KeysStoragesModel::isInUse(const QModelIndex& idx) const {
+    const std::size_t row = idx.data(StorageIdRole).toUInt();
+    if (idx.data(TypeRole) != Key || row >= storages_.size()) return false;
+    const std::unique_ptr<CertStorage> store(
+        CertStorage::Open(getRealUserName(), CertStorage::UserCerts));
+    const auto certificates =
+        getCertsFromKey(idx.data(KeyIdRole).toInt(), idx.data(NameRole).toString().toStdString());
+    return store && std::ranges::any_of(certificates, [&](int certificate) {
+               CertMetadata key;
+               return store->GetMeta(key, certificate) == 0 && isIn(key, storages_[row]);
+           });
+}
+
 void KeysStoragesModel::removeKey(const QModelIndex& idx) {
     change(idx, [this](const Place& key) {
         const auto storage = open(user_, key.storage);

@@ -163,9 +163,10 @@ ProgramWindow {
                 iconItem.name: "base-actions_delete"
                 enabled: key !== null
                 onClicked: {
-                    var chosen = key
-                    mainWindow.confirmDeletion(qsTr("Confirmation"),
-                                               qsTr("Are you sure you want to delete the selected key?") + nameOf(chosen),
+                    var chosen = key, question = qsTr("Are you sure you want to delete the selected key?") + nameOf(chosen)
+                    if (keysStoragesModel.isInUse(indexOf(chosen)))
+                        question += "\n\n" + qsTr("A certificate uses this key. Without the key, you can't connect with that certificate")
+                    mainWindow.confirmDeletion(qsTr("Confirmation"), question,
                                                function() { keysStoragesModel.removeKey(indexOf(chosen)) })
                 }
             }

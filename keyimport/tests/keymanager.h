@@ -20,6 +20,7 @@ public:
     Q_INVOKABLE void refresh();
     Q_INVOKABLE QVariantMap getItem(const QModelIndex& index) const;
     Q_INVOKABLE QString updateExpirationDate(const QVariantMap& key);
+    Q_INVOKABLE bool isInUse(const QModelIndex&) const { return inUse; }
     Q_INVOKABLE void removeKey(const QModelIndex& key) { note("removeKey", key); }
     Q_INVOKABLE void copyKey(const QModelIndex& key, const QVariantMap& storage) {
         note("copyKey", key, storage);
@@ -33,6 +34,7 @@ public:
     Q_INVOKABLE void rejectPkeyPassword() {}
 
     QStringList names = {"ivanov", "Отдел №5", "petrov"};
+    bool inUse = false;
     std::string calls;
 
 signals:

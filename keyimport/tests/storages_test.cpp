@@ -144,6 +144,8 @@ TEST_F(StoragesTest, KeysAreCopiedMovedAndRemoved) {
             index);
         ASSERT_EQ(certificates->SetMeta(metadata, index), 0);
     }
+    EXPECT_TRUE(tree_->isInUse(shownKey(1)));
+    EXPECT_FALSE(tree_->isInUse(shownKey(0)));
     _Account office("office");
     office.userConfig.cert = "0000";
     office.userConfig.password.assign(KvrSecContainer(std::string_view("Secret1!")));

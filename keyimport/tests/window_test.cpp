@@ -92,8 +92,11 @@ TEST_F(Window, KeysAreDealtWithWhereverTheyAreByThen) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return !hand.canUse("Delete key"); }));
     hand.type("What do you want to find?", "");
     hand.press("petrov");
+    manager.keys().inUse = true;
     hand.press("Delete key");
-    ASSERT_TRUE(hand.awaits("Are you sure you want to delete the selected key?\n\nSystem/petrov"));
+    ASSERT_TRUE(hand.awaits(
+        "Are you sure you want to delete the selected key?\n\nSystem/petrov\n\nA certificate uses "
+        "this key. Without the key, you can't connect with that certificate"));
     manager.keys().names.removeFirst();
     manager.keys().refresh();
     hand.press("Delete");

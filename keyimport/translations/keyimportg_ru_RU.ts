@@ -486,5 +486,9 @@ Kavrel Velt Client</translation>
         <source>keys are not listed without the PIN</source>
         <translation>ключи не показываются без PIN-кода</translation>
     </message>
+    <message>
+        <source>A certificate uses this key. Without the key, you can&apos;t connect with that certificate</source>
+        <translation>Этот ключ нужен сертификату. Без ключа подключиться с этим сертификатом нельзя</translation>
+    </message>
 </context>
 </TS>
