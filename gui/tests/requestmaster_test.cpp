@@ -125,6 +125,18 @@ TEST_F(Request, KeepsTheInnWhenTheSameSubjectIsChosenAgain) {
     EXPECT_EQ(hand.read("INN"), "");
 }
 
+TEST_F(Request, OffersADiskThatWasPluggedInSinceTheStart) {
+    hand.press(Qt::Key_Escape);
+    hand.press("Yes");
+    screens.run("storagesModel.storages.push({ text: 'LATE', path: '/media/late', kstype: 0 })");
+    hand.press("Request");
+    fillIn("Petrov");
+    hand.choose("Key store", "LATE");
+    hand.press("Next");
+    EXPECT_TRUE(hand.awaits("Check the specified data"));
+    EXPECT_EQ(value("ksPath"), "/media/late");
+}
+
 TEST_F(Request, AsksForThePinOfATokenAndForgetsIt) {
     fillIn("Petrov");
     hand.choose("Key store", "Rutoken 0821");

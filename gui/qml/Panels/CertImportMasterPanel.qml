@@ -36,6 +36,7 @@ Wizard {
     cancelText: qsTr("Are you sure want to cancel certificate import?")
     isReady: step === 0 ? certificate.isValid : key.isValid
     onAccepted: step === 0 ? goOn() : importKeyPair()
+    onOpenedChanged: if (opened) storagesModel.asyncRefresh()  // a disk may have been plugged in since
     onEnded: {
         certificate.clear()
         key.clear()

@@ -42,6 +42,7 @@ TWPanel {
     }
 
     function load() {
+        storagesModel.asyncRefresh()  // a disk may have been plugged in since
         profilesModel.currentProfile = modelIndex
         record = profilesModel.get(modelIndex, true)
         isK3 = record.versionAs === Executor.K3PROTO

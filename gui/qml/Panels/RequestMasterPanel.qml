@@ -71,7 +71,11 @@ Wizard {
             return collectEntropy()
         }
     }
-    onOpenedChanged: if (opened) provider.propose()
+    onOpenedChanged: {
+        if (!opened) return
+        provider.propose()
+        storagesModel.asyncRefresh()  // a disk may have been plugged in since
+    }
     onEnded: {
         check.dataCheckModel = []
         provider.clear()
