@@ -24,6 +24,7 @@ namespace {
 class GuiGenReqProcessorV4 : public GenReqProcessorV4 {
 public:
     bool touched = false;  // the iButton, when the key goes to one
+    bool isMade = false;   // even if its printable form is not
     QStringList outcomes;
 
     void result(int code) override {
@@ -31,6 +32,7 @@ public:
             outcomes << qt(messages::titled_error_string(code));
             return;
         }
+        isMade = true;
         std::string text = messages::request_success();
         if (code == 1) text += "\n" + std::string(messages::request_print_form_success());
         if (data.ksType == KeyStorage::FS)
@@ -86,6 +88,7 @@ bool RequestModel::resetUsage(const char* usage, bool usual) {
 
 void RequestModel::setKeyPassword(const QString& password) {
     data_.keyPassword = plain(password);
+    isMade_ = false;
     if (!guarded("RequestModel", [this] { generate(); }))
         emit message(qt(messages::titled_error_string(-kvr::result::requestNotMade)));
 }
@@ -104,6 +107,7 @@ void RequestModel::generate() {
         if (const int code = GenRequest(&user).Generate(entropy, processor))
             processor->result(-code);
     });
+    isMade_ = processor->isMade;
     for (const QString& outcome : processor->outcomes) emit message(outcome);
 }
 

@@ -145,6 +145,8 @@ public:
     void setRequestFileName(const QString& path);  // an empty one changes nothing
     Q_INVOKABLE void resetRequestFileName() { data_.requestFileName.clear(); }
 
+    /// Whether the last try made a request. After a full disk the next may.
+    Q_INVOKABLE bool isMade() const { return isMade_; }
     Q_INVOKABLE bool isFileExist(const QString& path) const;
     Q_INVOKABLE QString homeDir() const;
     /// Collections of too low a quality, again and again: from now on there are none on this
@@ -174,6 +176,7 @@ private:
     void generate();
 
     CertRequestData data_;
+    bool isMade_ = false;
 };
 
 #undef TEXT

@@ -64,6 +64,7 @@ TEST_F(RequestTest, BecomesAKeyWithFilesThatNameTheSubject) {
     const auto files = AllOf(HasSubstr("Path to key file /home/ivan/.kvr/key/0000/key"),
                              HasSubstr("Path to request file /home/ivan/ООО #1%20.req"));
     EXPECT_THAT(messages_, ElementsAre(files, AllOf(files, HasSubstr("Printable form"))));
+    EXPECT_TRUE(model_->isMade());
 
     const std::string text = testbed::run(
         "openssl req -noout -verify -engine gost -text -nameopt utf8 -in '/home/ivan/ООО #1%20.req'"
@@ -77,6 +78,7 @@ TEST_F(RequestTest, BecomesAKeyWithFilesThatNameTheSubject) {
     set({{"keyPassword", "Key-pass1"}});
     EXPECT_THAT(messages_, ElementsAre(HasSubstr("Failed")))
         << "the same seed would give the same key";
+    EXPECT_FALSE(model_->isMade());
 }
 
 TEST_F(RequestTest, KeepsWhatTheFormSays) {

@@ -137,6 +137,25 @@ TEST_F(Request, OffersADiskThatWasPluggedInSinceTheStart) {
     EXPECT_EQ(value("ksPath"), "/media/late");
 }
 
+TEST_F(Request, KeepsWhatWasFilledInAfterAFailure) {
+    model->setProperty("problem", "Error: Failed to write the private key");
+    fillIn("Petrov");
+    hand.choose("Key store", "KINGSTON");
+    hand.press("Next");
+    hand.press("Create");
+    click();
+    hand.type("Password", "Secret1!");
+    hand.type("Confirm password", "Secret1!");
+    hand.press("OK");
+    ASSERT_TRUE(hand.awaits("Error: Failed to write the private key"));
+    hand.press("Close");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return value("keyPassword").empty(); }));
+    hand.press("Back");
+    hand.choose("Key store", "System");
+    hand.press("Next");
+    EXPECT_EQ(value("commonName") + " " + value("ksType"), "Petrov 2");
+}
+
 TEST_F(Request, AsksForThePinOfATokenAndForgetsIt) {
     fillIn("Petrov");
     hand.choose("Key store", "Rutoken 0821");

@@ -144,7 +144,8 @@ Wizard {
     RequestFinishDialog {
         id: finishDialog
         onFinished: {
-            master.close()
+            if (requestModel.isMade()) master.close()
+            else requestModel.resetKeyPassword()  // what was filled in stays for another try
             storagesModel.asyncRefresh()
         }
     }

@@ -54,13 +54,16 @@ EntropyModel {
     property bool ocspResponses
 
     property var files: []
+    property string problem  // of the next requests
 
     function homeDir() { return "/home/ivanov" }
+    function isMade() { return !problem }
     function isFileExist(path) { return files.includes(path) }
 
     onCommonNameChanged: kcName = commonName && commonName + " (01-02-2031 10:00:00)"
     onKeyPasswordChanged: {
         if (!keyPassword) return
+        if (problem) return message(problem)
         message("Certificate request has been successfully created\nPath to request file " + requestFileName)
         if (printableForm) message("Certificate request has been successfully created\n"
                                    + "Printable form for the certificate request has been successfully created\n"
