@@ -1094,6 +1094,10 @@ To modify the data, click &quot;Back&quot;</source>
         <source>Prepare a certificate request form</source>
         <translation>Подготовить печатную форму запроса</translation>
     </message>
+    <message>
+        <source>Select key storage</source>
+        <translation>Выберите хранилище ключей</translation>
+    </message>
 </context>
 <context>
     <name>KeyStoragePanel</name>

@@ -100,6 +100,7 @@ TWScrollArea {
         link.onClicked: storages.refresh()
         StorageChoice {
             id: storages
+            placeholderText: qsTr("Select key storage")
             currentIndex: 0
         }
     }
