@@ -175,7 +175,7 @@ ProgramWindow {
                 contentType: TWButtonContentType.IconOnly
                 text: qsTr("Delete saved passwords")
                 iconItem.name: "additional-actions_clear"
-                menuWidth: 260
+                menuWidth: 290
                 menu: TWContextMenu {
                     TWContextMenuItem {
                         text: qsTr("Delete key saved password")
