@@ -100,10 +100,8 @@ int Executor::askPassword(std::string& password, const std::string& prompt, bool
     const std::string text = !prompt.empty() ? prompt
                              : isNew         ? kvr::messages::set_password()
                                              : kvr::messages::enter_password(attempts);
-    const int result =
-        askStringValue(password, QmlExecutor::tr("Password"), qt(text), true, !mayBeEmpty, {});
-    if (import_) import_->password = KvrSecContainer(password);
-    return result;
+    // An import asks this for the file's password, which is not what its profile connects with.
+    return askStringValue(password, QmlExecutor::tr("Password"), qt(text), true, !mayBeEmpty, {});
 }
 
 int Executor::askKeyPassword(std::string& password, bool& store, const std::string& container,

@@ -7,11 +7,14 @@
 #include <atomic>
 #include <chrono>
 #include <cstring>
+#include <fstream>
 
+#include "common/keyfile.h"
 #include "core/messages/codes.h"
 #include "gui/app/qmlexecutor.h"
 #include "gui/shared/texts.h"
 #include "gui/tests/client.h"
+#include "testbed/keys/profiles.h"
 
 namespace {
 
@@ -304,6 +307,28 @@ TEST_F(ExecutorTest, AProfileIsImportedEvenIfItsAuthoritiesCannotBeStored) {
     EXPECT_EQ(changes, 1);
     EXPECT_EQ(shown.filter("Ask an administrator").size(), 1);
     profile("Office");
+}
+
+TEST_F(ExecutorTest, TheGatewayIsNotToldThePasswordOfAFile) {
+    const std::string salt(kvr::keyfile::text("profile_salt", 23));
+    const auto mac = kvr::keyfile::bytes<32>("profile_mac_key");
+    const auto file = testbed::profileV4(
+        {salt, mac}, "profile",
+        R"({"version":4,"profiles":[{"login":"ivan","name":"Office","connections":[{"host":"a.b"}]}]})");
+    std::ofstream("/tmp/login.ts4").write(reinterpret_cast<const char*>(file.data()), file.size());
+    // The file's password, then the profile's name.
+    const std::string answers[] = {"profile", "Office"};
+    int questions = 0;
+    QObject::connect(executor_, &Executor::requireStringValue,
+                     [&] { executor_->setProfilePassword(answers[questions++]); });
+    QObject::connect(executor_, &Executor::requireUserPassword,
+                     [&] { executor_->setProfilePassword("secret"); });
+    ServiceSocket service("/tmp/kvrcmdm.soc");
+
+    executor_->onApplicationInitialized();
+    EXPECT_GT(executor_->importProfile("/tmp/login.ts4", 0), 0);
+    executor_->ExecuteTestConnect();
+    EXPECT_THAT(awaitSaid(service, MessageType::Connect), testing::HasSubstr("secret"));
 }
 
 TEST_F(ExecutorTest, TheGuiThreadLivesWhileTheServiceIsSilent) {
