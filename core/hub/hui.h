@@ -312,6 +312,7 @@ private:
     int deletePasswdHandler(ParameterBag& bag);
     int deleteAllPasswdHandler(ParameterBag& bag);
     void forgetRefusedPin(const _Account& profile, std::string_view typed);
+    void forgetRefusedPassword(const std::string& profile);
     // importkey.cpp, addkeypair.cpp, bindcertificate.cpp
     int importKeyHandler(ParameterBag& bag);
     int appendKeyPairHandler(ParameterBag& bag);

@@ -109,6 +109,24 @@ TEST_F(ConnectTest, AWrongOneTimePasswordIsNotBlamedOnTheLogin) {
     EXPECT_EQ(hub.SendCommand(Command::Connect, office), 0) << "the second one was right";
 }
 
+TEST_F(ConnectTest, APasswordThatTheGatewayRefusedIsNotTriedAgain) {
+    ServiceSocket service("/tmp/kvrcmdm.soc", [](Client& client, const Heard& message) {
+        if (message.first == MessageType::Connect)
+            client.tell(Tell::UserPasswordQuestion, passwordRequest(2, "office"));
+        else
+            ServiceSocket::succeed(client, message);
+    });
+    hub.initCmdIface();
+    // A gateway may also refuse the right one for a while.
+    for (const std::string typed : {"another", "stored"}) {
+        addProfile(typed, "stored");
+        hub.answer = [&](const std::string&) { return typed; };
+        Bag bag = bagOf({{Param::Name, typed}});
+        EXPECT_EQ(hub.SendCommand(Command::Connect, bag), 0);
+        EXPECT_EQ((profile(typed).presentMask & _Account::UserPassword) != 0, typed == "stored");
+    }
+}
+
 TEST_F(ConnectTest, DeclinesWhatCannotBeAnswered) {
     addProfile("office", "old");
     std::vector<std::string> questions = {"", bytes(std::uint64_t(-1)),

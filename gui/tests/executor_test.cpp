@@ -129,7 +129,7 @@ TEST_F(ExecutorTest, AConnectionMayAskAndGetsWhatTheUserSays) {
          std::string(1, '\0')},
     };
 
-    addProfile("office", "secret");
+    addProfile("office", "corrected");  // any other one would be forgotten on the way
     const Case* current = nullptr;
     ServiceSocket service("/tmp/kvrcmdm.soc", [&](auto& client, const auto& message) {
         if (message.first == MessageType::Connect)

@@ -93,6 +93,7 @@ int HUI::ConnectHandler(ParameterBag& bag) {
     const int result = ask(cmdmIssuer, request);
     forgetAnswer();
     if (result == kvr::result::keyStorageNotOpened) forgetRefusedPin(profile, pin);
+    if (result == 0 && user.authType == 1) forgetRefusedPassword(profile.name);
     return result;
 }
 

@@ -48,4 +48,18 @@ void HUI::forgetRefusedPin(const _Account& profile, std::string_view typed) try 
     kvr::log::error("<%s> %s") % username % error.what();
 }
 
+/// After the gateway took a login's password. If another one is stored, each connect would try that
+/// first, and gateways lock those who give too many wrong ones.
+void HUI::forgetRefusedPassword(const std::string& name) try {
+    const std::shared_ptr<KvrPasswd> taken = connectPassword;
+    _Account profile(name);
+    if (!taken || profileStore().GetAccount(profile) < 0) return;
+    KvrSecContainer right, stored;
+    taken->getPasswdContainer(right);
+    profile.userConfig.password.getPasswdContainer(stored);
+    if (!stored.empty() && stored != right) profileStore().ForgetSecrets(profile);
+} catch (const std::exception& error) {
+    kvr::log::error("<%s> %s") % username % error.what();
+}
+
 }  // namespace UserInterface
