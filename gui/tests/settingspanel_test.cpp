@@ -22,6 +22,12 @@ protected:
         const auto* panel = &screens["settingsPanel"];
         return panel->property("state") == "close";
     }
+    QObject* proxyModel() {
+        for (auto* object : screens["settingsPanel"].findChildren<QObject*>())
+            if (QByteArray(object->metaObject()->className()).startsWith("ProxySettingsModel"))
+                return object;
+        return nullptr;
+    }
 
     Screens screens;
     screentest::Hand hand{screens.window()};
@@ -110,12 +116,26 @@ TEST_F(Settings, OfTheProxyFitTogether) {
     EXPECT_TRUE(hand.canUse("Save"));
 }
 
+TEST_F(Settings, OfTheProxyStayToBeTriedAgainWhenTheServiceIsBusy) {
+    QObject* const proxy = proxyModel();
+    ASSERT_TRUE(proxy);
+    proxy->setProperty("file", QVariantMap{{"proxyAddress", "proxy.example.ru"}});
+    proxy->setProperty("result", kvr::result::busy);
+    hand.press("Proxy");
+    hand.type("Address", "other.example.ru");
+    hand.press("Save");
+    hand.press("Close");
+    EXPECT_FALSE(isClosed());
+    EXPECT_EQ(hand.read("Address"), "other.example.ru");
+    proxy->setProperty("file", QVariantMap());
+    proxy->setProperty("result", 0);
+    hand.press("Save");
+    EXPECT_TRUE(isClosed());
+    EXPECT_EQ(proxy->property("proxyAddress"), "other.example.ru");
+}
+
 TEST_F(Settings, KeepExceptionsThatAreLongerThanCanBeTyped) {
-    const auto* panel = &screens["settingsPanel"];
-    QObject* proxy = nullptr;
-    for (auto* object : panel->findChildren<QObject*>())
-        if (QByteArray(object->metaObject()->className()).startsWith("ProxySettingsModel"))
-            proxy = object;
+    QObject* const proxy = proxyModel();
     ASSERT_TRUE(proxy);
     const QString stored = QString("intra.example.ru;").repeated(10) + "10.0.0.1";
     proxy->setProperty("exceptions", stored);

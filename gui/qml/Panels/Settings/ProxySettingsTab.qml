@@ -20,6 +20,7 @@ SettingsTab {
     function send() { return source.save() }
 
     source: ProxySettingsModel {}
+    keepsUnsaved: true
     controls: ({
         useSystemProxy: automatic, useExternalProxy: external, proxyAddress: address, exceptions: exceptions,
         proxyPort: portField, proxyAuthType: method, useCurrentSessionCredentials: session, proxyLogin: login,

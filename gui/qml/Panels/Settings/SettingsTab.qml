@@ -10,6 +10,7 @@ TWScrollArea {
     property var controls: ({})  // by the source's property; what they hold is their value
     property var stored: ({})    // what the source had
     property bool lockSettings: true  // those that only an administrator may change
+    property bool keepsUnsaved: false  // what couldn't be saved stays, to be tried again
     readonly property bool hasChanges: Object.keys(controls).some(isChanged)
 
     function isChanged(name) { return name in stored && controls[name].value !== stored[name] }
@@ -41,7 +42,8 @@ TWScrollArea {
         if (!hasChanges) return 0
         for (var name in controls) tab.write(name, controls[name].value)
         var result = tab.send()
-        resetSettings()
+        if (result && keepsUnsaved) refresh()
+        else resetSettings()
         return result
     }
 

@@ -1,6 +1,8 @@
 import QtQml 2.15
 
 QtObject {
+    id: model
+
     enum ProxyAuthType { AUTOMATIC, NO_AUTHENTICATION, BASIC, NTLM, NEGOTIATE }
 
     property bool useExternalProxy: true
@@ -14,7 +16,10 @@ QtObject {
     property string proxyLogin: "ivanov"
     property string proxyPassword: "secret"
 
-    function refresh() {}
-    function save() { return 0 }
+    property int result: 0  // of saving
+
+    property var file: ({})  // what is stored
+    function refresh() { for (var name in file) model[name] = file[name] }
+    function save() { return result }
     function resetProxyPassword() { return true }
 }
