@@ -45,6 +45,13 @@ TEST_F(Certificates, AreDeletedWhereverTheyAreByThen) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return calls("userCertsModel") == "remove[1]"; }));
 }
 
+TEST_F(Certificates, OfAuthoritiesAreDeletedForAllUsers) {
+    hand.press("Root");
+    hand.press("Test CA");
+    hand.press("Delete");
+    EXPECT_TRUE(hand.awaits("It will be deleted for all users of this computer."));
+}
+
 TEST_F(Certificates, MissingRootsAreAskedForUntilTheRightOneComes) {
     auto& model = screens["userCertsModel"];
     screens.executor.results["openFileDialog"] = "/tmp/root.cer";

@@ -545,6 +545,10 @@ must be official without abbreviations</source>
         <source>Missing certificate: %1</source>
         <translation>Не хватает сертификата: %1</translation>
     </message>
+    <message>
+        <source>It will be deleted for all users of this computer. Without it, they may be unable to connect.</source>
+        <translation>Он будет удалён у всех пользователей этого компьютера. Без него они, возможно, не смогут подключиться.</translation>
+    </message>
 </context>
 <context>
     <name>ChooseAccessServerDialog</name>

@@ -29,13 +29,14 @@ ColumnLayout {
     // By its place in the store: the table may have other rows when the answer comes. A renewed certificate has the
     // name of the one before it.
     function remove(certificate) {
-        mainWindow.confirmDeletion(qsTr("Removing a certificate"),
-                                   qsTr("Are you sure you want to delete the selected certificate?")
-                                   + "\n\n" + (certificate.subjectCN || certificate.subject)
-                                   + " (%1 - %2)".arg(certificate.from).arg(certificate.to),
-                                   function() {
-                                       certificateModel.remove(certificateModel.getIndexInList(certificate.index))
-                                   })
+        var text = qsTr("Are you sure you want to delete the selected certificate?")
+                   + "\n\n" + (certificate.subjectCN || certificate.subject)
+                   + " (%1 - %2)".arg(certificate.from).arg(certificate.to)
+        if (isRoot) text += "\n\n" + qsTr("It will be deleted for all users of this computer. "
+                                          + "Without it, they may be unable to connect.")
+        mainWindow.confirmDeletion(qsTr("Removing a certificate"), text, function() {
+            certificateModel.remove(certificateModel.getIndexInList(certificate.index))
+        })
     }
 
     function showCertificate(row) {
