@@ -201,7 +201,7 @@ TEST(Messages, SpeakTheLanguageOfTheProcess) {
         {connected_by("ivan"), "Соединение установил пользователь ivan"},
         {titled_error_string(-1004), "Ошибка: Не удалось найти профиль"},
         {multi_login_disconnect(),
-         "Подключён или работает другой пользователь. Соединение будет разорвано"},
+         "Другой пользователь подключён или вошёл в систему. Соединение будет разорвано"},
         {yes_no_choice(true), "y (по умолчанию) / n"},
     });
     EXPECT_THAT(key_password_tooltip(), testing::HasSubstr("\n - цифра [0-9]\n"));
