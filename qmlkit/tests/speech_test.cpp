@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <QAccessible>
+#include <QQuickItem>
 #include <QStandardItemModel>
 
 #include "qmlkit/tests/screen.h"
@@ -39,6 +40,19 @@ TEST(Speech, NamesFieldsEvenIfTheReaderStartsLater) {
     EXPECT_THAT(readable(screen), ElementsAre("Login", "Password"));
     screen["password"].setProperty("errorMessage", "Wrong password");
     EXPECT_THAT(readable(screen), Contains("Password, Wrong password"));
+}
+
+TEST(Speech, KeepsPasswords) {
+    Screen screen(R"(
+        TWTextField { objectName: "field"; focus: true; echoMode: TextInput.Password })");
+    screen.type("Ab7");
+    auto* const field = QAccessible::queryAccessibleInterface(screen.window().activeFocusItem());
+    for (const auto& [echoMode, told] : {std::pair(2, "●●●"), {0, "Ab7"}}) {
+        screen["field"].setProperty("echoMode", echoMode);
+        EXPECT_EQ(field->text(QAccessible::Value), told);
+        EXPECT_EQ(field->textInterface()->text(0, 3), told);
+    }
+    EXPECT_EQ(screen["field"].property("text"), "Ab7");
 }
 
 TEST(Speech, ReadsDialogsWithTheirTexts) {

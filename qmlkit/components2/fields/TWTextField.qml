@@ -1,5 +1,4 @@
 import QtQuick 2.15
-import QtQuick.Templates 2.15 as T
 import twcomponents 2.0
 import "../parts"
 
@@ -8,7 +7,7 @@ import "../parts"
 FocusScope {
     id: control
 
-    property alias text: input.text
+    property alias text: input.typed
     property string placeholderText
     property alias validator: input.validator
     property alias acceptableInput: input.acceptableInput
@@ -50,8 +49,11 @@ FocusScope {
     implicitHeight: message.text ? message.y + message.height : 32
     Accessible.ignored: true
 
-    T.TextField {
+    TypedText {
         id: input
+
+        readonly property string text: displayText  // all that screen readers get, even of passwords
+
         width: control.width
         height: 32
         leftPadding: icon.visible ? 32 : 10
