@@ -37,7 +37,8 @@ int Executor::importProfile(const std::string& path, unsigned int flags) {
         // The hub has told the user where they are now.
         return result == kvr::result::importedWithoutAuthorities ? 0 : result;
     });
-    testConnection_ = std::move(connection);
+    // Nobody tries a profile that hasn't come in: what was typed for it goes now.
+    testConnection_ = result < 0 ? TestConnection() : std::move(connection);
     if (result == 0) emit updateProfilesList();
     return result;
 }

@@ -304,6 +304,8 @@ TEST_F(Window, OnlyAnImportedProfileWithoutALoginLacksACertificate) {
                   authentication == QmlExecutor::CertAuth);
         press(Qt::Key_Return);
     }
+    EXPECT_THAT(screens.executor.takeCalls(), HasSubstr("rejectTestConnection"))
+        << "what was typed for it is forgotten";
 }
 
 TEST_F(Window, ComesBackToAScreenThatIsThere) {

@@ -23,7 +23,10 @@ Item {
             lists.load()
         }
     }
-    function editLast() { profilesPage.editProfile(profilesModel.rowCount() - 1) }
+    function editLast() {
+        Executor.rejectTestConnection()
+        profilesPage.editProfile(profilesModel.rowCount() - 1)
+    }
     function offerConnection() {
         mainWindow.confirm(qsTr("Confirmation"), qsTr("Would you like to try to connect using an imported profile?"),
                            qsTr("Connect"), connect, Executor.rejectTestConnection, qsTr("Skip"))
