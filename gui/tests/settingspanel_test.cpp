@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <QTest>
+#include <algorithm>
 
 #include "core/messages/codes.h"
 #include "gui/tests/doubles/screens.h"
@@ -132,6 +133,19 @@ TEST_F(Settings, OfTheProxyStayToBeTriedAgainWhenTheServiceIsBusy) {
     hand.press("Save");
     EXPECT_TRUE(isClosed());
     EXPECT_EQ(proxy->property("proxyAddress"), "other.example.ru");
+}
+
+TEST_F(Settings, ForgetAPasswordThatIsNotSaved) {
+    const auto isKept = [&] {
+        const auto objects = screens["settingsPanel"].findChildren<QObject*>();
+        return std::ranges::any_of(
+            objects, [](const QObject* object) { return object->property("text") == "Ab7"; });
+    };
+    hand.press("Proxy");
+    hand.type("Password", "Ab7");
+    EXPECT_TRUE(isKept());
+    hand.press("Cancel");
+    EXPECT_FALSE(isKept());
 }
 
 TEST_F(Settings, KeepExceptionsThatAreLongerThanCanBeTyped) {

@@ -27,10 +27,10 @@ TWPanel {
 
     panelTitle: qsTr("Settings")
     panelOpenedWidth: 758
+    // What wasn't saved, such as a password, goes with the panel.
     onOpenedChanged: {
-        if (!opened) return
         tabs.forEach(function(tab) { tab.resetSettings() })
-        bar.currentIndex = 0
+        if (opened) bar.currentIndex = 0
     }
 
     ColumnLayout {
