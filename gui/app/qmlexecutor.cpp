@@ -115,7 +115,7 @@ void QmlExecutor::connectionMessageChanged(const QString& message, int type) {
 }
 
 void QmlExecutor::onConnectionFailed(int result) {
-    if (std::exchange(connectsByItself_, false)) awaitWhatLacks(result);
+    awaitWhatLacks(result);
     const QString explanation = failures::explanation(result);
     emit connectionFailed(failures::reason(result), explanation);
     // These two are told to the user elsewhere.

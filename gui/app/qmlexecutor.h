@@ -376,6 +376,7 @@ private:
     // connect
     void tellOfDamage();
     bool prepare(_Account& profile);
+    std::string defaultProfile() const;
     void awaitWhatLacks(int result);
     bool askUserToTouchIButton();
     void askiButtonMessage();
@@ -407,6 +408,7 @@ private:
     bool checkCrl_ = true;
     QTimer* const autoConnecting_ = new QTimer(this);
     bool connectsByItself_ = false;  // nobody has asked for the attempt that runs
+    bool wantsDefault_ = true;       // the user has chosen no other profile since
     bool mayTryAgain_ = false;       // once what it lacked has come
     bool hasLoadedLists_ = false;    // once is enough
     bool ended_ = false;

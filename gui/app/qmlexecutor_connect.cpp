@@ -56,35 +56,44 @@ void QmlExecutor::connectWithProfile(const QString& name, const QString& passwor
                                      const QString& pin, int address) {
     _Account profile(name.toStdString());
     if (!prepare(profile)) return;
+    wantsDefault_ = profile.name == defaultProfile();
     executor_->ExecuteConnect(profile.name, secret(password), secret(pin), storePassword_,
                               storePin_, address);
     storePassword_ = storePin_ = false;
 }
 
-bool QmlExecutor::connectWithDefaultProfile(int address) {
+/// Empty when there is none.
+std::string QmlExecutor::defaultProfile() const {
     KvrParamsStruct params;
     try {
         Config(Personals(executor_->username, {}).CfgPath()).GetParams(params);
     } catch (const std::exception& error) {
         kvr::log::error("Cannot read the profiles: %s") % error.what();
     }
-    if (params.defAccount.empty()) {
+    return params.defAccount;
+}
+
+bool QmlExecutor::connectWithDefaultProfile(int address) {
+    _Account profile(defaultProfile());
+    if (profile.name.empty()) {
         kvr::log::debug("Default profile is not set");
         return false;
     }
-    _Account profile(params.defAccount);
     if (!prepare(profile)) return false;
+    wantsDefault_ = true;
     executor_->ExecuteConnect(profile.name, stored(profile.userConfig.password),
                               stored(profile.userConfig.pin), false, false, address);
     return true;
 }
 
-/// After an attempt that nobody has asked for. Whoever logs in may be quicker than the service, and
-/// after his holidays the revocation lists are old.
+/// Whoever logs in may be quicker than the service, a tunnel may go with it, and after holidays the
+/// revocation lists are old.
 void QmlExecutor::awaitWhatLacks(int result) {
     const bool lacksLists =
-        result == kvr::result::crlNotFound || result == kvr::result::crlOutdated;
-    mayTryAgain_ = lacksLists || result == kvr::result::serviceUnavailable;
+        std::exchange(connectsByItself_, false) &&
+        (result == kvr::result::crlNotFound || result == kvr::result::crlOutdated);
+    const bool lacksService = wantsDefault_ && result == kvr::result::serviceUnavailable;
+    if (lacksLists || lacksService) mayTryAgain_ = true;
     if (!lacksLists || std::exchange(hasLoadedLists_, true)) return;
     QTimer::singleShot(0, this, [this] {
         UserInterface::ParameterBag none;

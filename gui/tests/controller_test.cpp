@@ -139,6 +139,28 @@ TEST_F(ControllerTest, ConnectsByItselfOnceEverythingIsThere) {
     controller_->setAutoConnect(false);
 }
 
+TEST_F(ControllerTest, ConnectsByItselfWhenTheServiceReturns) {
+    addProfile("office", "stored");
+    addProfile("home", "stored");
+    makeDefault("office");
+    auto* const timer = controller_->findChild<QTimer*>();
+    Executor& executor = *Executor::instance();
+    for (const QString profile : {"office", "home"}) {
+        const bool isDefault = profile == "office";
+        follow([&] { controller_->connectWithProfile(profile); });
+        emit executor.serviceFound(true);
+        EXPECT_EQ(timer->isActive(), isDefault) << "it came late";
+        timer->stop();
+
+        emit executor.changeConnectState(Enums::STATE_CONNECTED);
+        emit executor.serviceFound(false);
+        emit executor.changeConnectState(Enums::STATE_FREE);
+        emit executor.serviceFound(true);
+        EXPECT_EQ(timer->isActive(), isDefault) << "it went with the tunnel";
+        timer->stop();
+    }
+}
+
 TEST_F(ControllerTest, TellsOfMessagesInParts) {
     std::vector<std::string> heard;
     QObject::connect(controller_, &QmlExecutor::connectMessageChanged,
