@@ -674,6 +674,16 @@ TEST(Start, NeedsAGoodSeed) {
     }
 }
 
+TEST(Start, NeedsNoNewSeedOnceTheClockIsRight) {
+    Screens screens;
+    screens.executor.results["checkEntropySeedValidity"] = QmlExecutor::RequiredToUpdateSeed;
+    settle(screens);
+    EXPECT_THAT(screens.executor.takeCalls(), Not(HasSubstr("onApplicationInitialized")));
+    screens.executor.results["checkEntropySeedValidity"] = QmlExecutor::SeedIsValid;
+    EXPECT_THAT(screens.executor.awaitCalls("onApplicationInitialized"),
+                AllOf(HasSubstr("onApplicationInitialized"), Not(HasSubstr("updateEntropySeed"))));
+}
+
 TEST(Start, EndsWithItsWindowWhileTheSeedIsMade) {
     Screens screens;
     screens.executor.results["checkEntropySeedValidity"] = QmlExecutor::RequiredToUpdateSeed;

@@ -67,6 +67,8 @@ Item {
             headerText: isExpired ? qsTr("Entropy seed update is required") : qsTr("Entropy seed update is recommended")
             contentText: isExpired ? qsTr("Entropy seed is expired. Usage of expired entropy seed is not safe. "
                                           + "You may update the entropy seed or exit the application.")
+                                     + "\n\n" + qsTranslate("failures", "This machine's clock shows %1.")
+                                                .arg(Qt.formatDateTime(new Date(), "dd.MM.yyyy hh:mm"))
                                    : qsTr("Entropy seed is expiring in %1 days. Usage of expired entropy seed is not safe. "
                                           + "It is strongly advised to update the entropy seed.").arg(daysToExpire)
             footerType: TWPopupFooterType.TwoButton
@@ -81,6 +83,19 @@ Item {
                 close()
                 if (isExpired) mainWindow.quitApplication()
                 else continueInit2()
+            }
+
+            // Where the clock is set by the network, it may come late, too.
+            Timer {
+                interval: 1000
+                repeat: true
+                running: seedDialog.item.opened
+                onTriggered: {
+                    if (Executor.checkEntropySeedValidity() !== Executor.SeedIsValid) return
+                    seedDialog.item.close()
+                    notifications.refresh()
+                    continueInit2()
+                }
             }
         }
     }
