@@ -23,8 +23,7 @@ QmlExecutor* QmlExecutor::instance() {
 QmlExecutor::QmlExecutor() : executor_(Executor::instance()) {
     autoConnecting_->setSingleShot(true);
     autoConnecting_->setInterval(std::chrono::seconds(5));
-    connect(autoConnecting_, &QTimer::timeout, this,
-            [this] { connectsByItself_ = autoConnect_ && connectWithDefaultProfile(); });
+    connect(autoConnecting_, &QTimer::timeout, this, &QmlExecutor::connectByItself);
     listen();
     refreshGUISettings();
     onCheckAgainstCrlModeChanged();
@@ -100,7 +99,10 @@ void QmlExecutor::listen() {
 
 void QmlExecutor::onChangeConnectState(int state) {
     // Whoever has ended a tunnel meanwhile does not want another one.
-    if (state != Enums::STATE_FREE && state != Enums::STATE_FAILED) autoConnecting_->stop();
+    if (state != Enums::STATE_FREE && state != Enums::STATE_FAILED) {
+        autoConnecting_->stop();
+        awaitsNetwork_ = false;
+    }
     (state == Enums::STATE_CONNECTING ? mayTryAgain_ : connectsByItself_) = false;
     if (std::exchange(connectionState_, state) != state) emit connectStateChanged(state);
 }

@@ -377,6 +377,7 @@ private:
     void tellOfDamage();
     bool prepare(_Account& profile);
     std::string defaultProfile() const;
+    void connectByItself();
     void awaitWhatLacks(int result);
     bool askUserToTouchIButton();
     void askiButtonMessage();
@@ -409,6 +410,7 @@ private:
     QTimer* const autoConnecting_ = new QTimer(this);
     bool connectsByItself_ = false;  // nobody has asked for the attempt that runs
     bool wantsDefault_ = true;       // the user has chosen no other profile since
+    bool awaitsNetwork_ = false;     // for the next such attempt
     bool mayTryAgain_ = false;       // once what it lacked has come
     bool hasLoadedLists_ = false;    // once is enough
     bool ended_ = false;

@@ -15,6 +15,7 @@
 #include "gui/shared/guarded.h"
 #include "gui/shared/ibutton.h"
 #include "gui/shared/texts.h"
+#include "platform/network.h"
 
 using namespace std::chrono_literals;
 
@@ -24,6 +25,10 @@ KvrSecContainer stored(const KvrPasswd& password) {
     KvrSecContainer out;
     password.getPasswdContainer(out);
     return out;
+}
+
+bool lacksNetwork() {
+    return platform::networkReachability() == platform::Reachability::NotReachable;
 }
 
 }  // namespace
@@ -86,12 +91,22 @@ bool QmlExecutor::connectWithDefaultProfile(int address) {
     return true;
 }
 
-/// Whoever logs in may be quicker than the service, a tunnel may go with it, and after holidays the
-/// revocation lists are old.
+void QmlExecutor::connectByItself() {
+    if (awaitsNetwork_ && lacksNetwork()) return autoConnecting_->start();
+    connectsByItself_ = autoConnect_ && connectWithDefaultProfile();
+}
+
+/// Whoever logs in may be quicker than the service and the network, a tunnel may go with its
+/// service, and after holidays the revocation lists are old.
 void QmlExecutor::awaitWhatLacks(int result) {
+    const bool byItself = std::exchange(connectsByItself_, false);
+    if (byItself && result == kvr::result::connectionFailed && lacksNetwork()) {
+        awaitsNetwork_ = true;
+        autoConnecting_->start();
+    }
+
     const bool lacksLists =
-        std::exchange(connectsByItself_, false) &&
-        (result == kvr::result::crlNotFound || result == kvr::result::crlOutdated);
+        byItself && (result == kvr::result::crlNotFound || result == kvr::result::crlOutdated);
     const bool lacksService = wantsDefault_ && result == kvr::result::serviceUnavailable;
     if (lacksLists || lacksService) mayTryAgain_ = true;
     if (!lacksLists || std::exchange(hasLoadedLists_, true)) return;

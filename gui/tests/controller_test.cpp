@@ -46,6 +46,12 @@ protected:
         QObject::disconnect(listener);
     }
 
+    static void settle() {
+        await([end = std::chrono::steady_clock::now() + 300ms] {
+            return std::chrono::steady_clock::now() > end;
+        });
+    }
+
     QmlExecutor* controller_ = nullptr;
 
 private:
@@ -119,11 +125,6 @@ TEST_F(ControllerTest, ConnectsByItselfOnceEverythingIsThere) {
         ServiceSocket::succeed(client, message);
         client.tell(Tell::CrlsUpdated);
     });
-    const auto settle = [] {
-        await([end = std::chrono::steady_clock::now() + 300ms] {
-            return std::chrono::steady_clock::now() > end;
-        });
-    };
     EXPECT_TRUE(await([&] { return requests == 2; }));
     settle();
     EXPECT_EQ(requests, 2) << "the server has no new ones, either";
@@ -136,6 +137,27 @@ TEST_F(ControllerTest, ConnectsByItselfOnceEverythingIsThere) {
     finishLoading();
     settle();
     EXPECT_EQ(requests, 4);
+    controller_->setAutoConnect(false);
+}
+
+TEST_F(ControllerTest, ConnectsByItselfOnceThereIsANetwork) {
+    addProfile("office", "stored");
+    makeDefault("office");
+    std::atomic<int> requests = 0;
+    ServiceSocket service("/tmp/kvrcmdm.soc", [&](auto& client, const auto& message) {
+        const bool connects = message.first == MessageType::Connect;
+        requests += connects;
+        ServiceSocket::finish(client, connects ? kvr::result::connectionFailed : 0);
+    });
+    controller_->setAutoConnect(true);
+    auto* const timer = controller_->findChild<QTimer*>();
+    follow([&] { timer->start(10); });
+    settle();
+    EXPECT_EQ(requests, 1) << "there is still none";
+    follow([] { testbed::run("ip route add default dev lo"); });
+    settle();
+    EXPECT_EQ(requests, 2) << "it isn't the network";
+    testbed::run("ip route delete default dev lo");
     controller_->setAutoConnect(false);
 }
 
