@@ -61,6 +61,8 @@ Item {
         id: seedDialog
 
         TWPopup {
+            id: seedQuestion
+
             property int daysToExpire  // 0: expired
             readonly property bool isExpired: daysToExpire === 0
 
@@ -89,10 +91,10 @@ Item {
             Timer {
                 interval: 1000
                 repeat: true
-                running: seedDialog.item.opened
+                running: seedQuestion.opened
                 onTriggered: {
                     if (Executor.checkEntropySeedValidity() !== Executor.SeedIsValid) return
-                    seedDialog.item.close()
+                    seedQuestion.close()
                     notifications.refresh()
                     continueInit2()
                 }
