@@ -53,7 +53,10 @@ Item {
         interval: 5000
         onTriggered: {
             isLoadingLists = true  // the answer may come before the call ends
-            if (cdpModel.updateCrls() !== 0) isLoadingLists = false
+            if (cdpModel.updateCrls() === 0) return
+            isLoadingLists = false
+            interval = 60000  // the service is late, or has been busy with a slow connection
+            restart()
         }
     }
 
