@@ -100,7 +100,9 @@ void QmlExecutor::connectByItself() {
 /// service, and after holidays the revocation lists are old.
 void QmlExecutor::awaitWhatLacks(int result) {
     const bool byItself = std::exchange(connectsByItself_, false);
-    if (byItself && result == kvr::result::connectionFailed && lacksNetwork()) {
+    const bool isLost =
+        result == kvr::result::connectionFailed || result == kvr::result::gatewayNotReached;
+    if (byItself && isLost && lacksNetwork()) {
         awaitsNetwork_ = true;
         autoConnecting_->start();
     }

@@ -147,7 +147,7 @@ TEST_F(ControllerTest, ConnectsByItselfOnceThereIsANetwork) {
     ServiceSocket service("/tmp/kvrcmdm.soc", [&](auto& client, const auto& message) {
         const bool connects = message.first == MessageType::Connect;
         requests += connects;
-        ServiceSocket::finish(client, connects ? kvr::result::connectionFailed : 0);
+        ServiceSocket::finish(client, connects ? kvr::result::gatewayNotReached : 0);
     });
     controller_->setAutoConnect(true);
     auto* const timer = controller_->findChild<QTimer*>();
