@@ -1,6 +1,7 @@
 #include "gui/shared/entropymodel.h"
 
 #include <QGuiApplication>
+#include <QKeyEvent>
 #include <QScreen>
 #include <algorithm>
 #include <chrono>
@@ -73,6 +74,7 @@ void EntropyModel::showTarget() {
     connect(target_, &Target::missed, this, &EntropyModel::onTargetMissed, Qt::QueuedConnection);
     // The target has taken the keyboard from the dialog with "Cancel".
     if (window_) connect(target_, &Target::typed, window_, &QWindow::requestActivate);
+    qApp->installEventFilter(this);
     moveTarget();
 }
 
@@ -94,13 +96,38 @@ void EntropyModel::moveTarget() {
 
 void EntropyModel::onTargetClicked(int x, int y) {
     if (!target_) return;
-    const std::uint64_t value = counter_->value();
-    const auto time = static_cast<unsigned char>(value - std::exchange(lastValue_, value));
+    const unsigned char time = timeSinceLast();
     const auto distance = static_cast<unsigned char>(
         static_cast<int>(std::hypot(x - target_->width() / 2, y - target_->height() / 2)));
+    take({{1, &time, 8}, {0, &distance, 4}});
+}
 
+/// All that is typed, whichever window has the keyboard. A space between words doesn't press
+/// "Cancel".
+bool EntropyModel::eventFilter(QObject* /*receiver*/, QEvent* event) {
+    if (event->type() != QEvent::KeyPress) return false;
+    const auto& key = *static_cast<const QKeyEvent*>(event);
+    if (key.text().isEmpty() || !key.text().front().isPrint()) return false;
+    // A key that is held comes at the machine's pace. And the last one ends what it is sent to.
+    if (!key.isAutoRepeat())
+        QMetaObject::invokeMethod(this, &EntropyModel::onTyped, Qt::QueuedConnection);
+    return true;
+}
+
+void EntropyModel::onTyped() {
+    if (!target_ || !counter_->can_be_used()) return;
+    const unsigned char time = timeSinceLast();
+    take({{1, &time, 8}});
+}
+
+unsigned char EntropyModel::timeSinceLast() {
+    const std::uint64_t value = counter_->value();
+    return static_cast<unsigned char>(value - std::exchange(lastValue_, value));
+}
+
+void EntropyModel::take(const std::vector<crypto::Entropy>& samples) {
     K4MaskedSecContainer<40> seed;
-    if (random_->addEntropy({{1, &time, 8}, {0, &distance, 4}}, seed) == 1) {
+    if (random_->addEntropy(samples, seed) == 1) {
         kvr::log::debug("Failed to add next chunk of entropy");
         progress_ = clickProgress_ = 0;
         nextSeed_ = {};
@@ -146,6 +173,7 @@ void EntropyModel::cancelEntropyGeneration() {
 void EntropyModel::end() {
     generating_ = false;
     worker_.cancel();
+    qApp->removeEventFilter(this);
     moving_.stop();
     counter_.reset();
     if (target_) {

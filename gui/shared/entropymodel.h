@@ -1,6 +1,6 @@
 // Collects entropy from the user, who clicks at a moving target: the moments of the clicks and how
-// far they are from its centre are samples for the process's GOST generator. Once that has enough,
-// it hands out a seed.
+// far they are from its centre are samples for the process's GOST generator. Whoever can't use a
+// mouse types letters instead. Once the generator has enough, it hands out a seed.
 //
 // Every collection ends with one of entropyReady(), entropyFailed() and entropyCanceled().
 #pragma once
@@ -12,6 +12,7 @@
 #include <QWindow>
 #include <cstdint>
 #include <memory>
+#include <vector>
 
 #include "core/request/rdtscreader.h"
 #include "core/secrets/kvr_mask_scontainer.h"
@@ -20,7 +21,8 @@
 
 namespace crypto {
 class randomInterface;
-}
+struct Entropy;
+}  // namespace crypto
 
 class EntropyModel : public QObject {
     Q_OBJECT
@@ -42,6 +44,8 @@ public:
     int entropyProgress() const { return progress_; }
     void setEntropyProgress(int progress);
 
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+
 signals:
     void entropyUpdate(int progress);
     void entropyReady(QByteArray nextSeed);  // 40 bytes
@@ -57,7 +61,10 @@ private:
     QRect screen() const;
     void moveTarget();
     void onTargetClicked(int x, int y);
+    void onTyped();
     void onTargetMissed();
+    unsigned char timeSinceLast();
+    void take(const std::vector<crypto::Entropy>& samples);
     void showProgress();
     void end();
 
@@ -69,7 +76,7 @@ private:
         0;  // the generator estimates little at first: every hit shows all the same
 
     std::shared_ptr<RdtscReader> counter_;
-    std::uint64_t lastValue_ = 0;  // at the last hit
+    std::uint64_t lastValue_ = 0;  // at the last sample
     QPointer<Target> target_;
     QTimer moving_;
     QPointer<QWindow> window_;  // stays in sight meanwhile

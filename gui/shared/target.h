@@ -15,7 +15,7 @@ signals:
     /// A click beside the circle, or anywhere else: then another window becomes active. The mouse
     /// is not grabbed, as that would take all clicks from the whole desktop.
     void missed();
-    void typed();  // a key, which is for the window below
+    void typed();  // a key that gives no entropy: it is for the window below
 
 protected:
     void mousePressEvent(QMouseEvent* press) override;

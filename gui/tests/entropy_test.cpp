@@ -71,6 +71,21 @@ TEST_F(EntropyTest, AMissTakesBackAHitAndACancelEverything) {
     EXPECT_FALSE(visibleTarget());
 }
 
+TEST_F(EntropyTest, SoDoesTypingButNotAHeldKey) {
+    start();
+    QKeyEvent held(QEvent::KeyPress, Qt::Key_A, {}, "a", true);
+    QCoreApplication::sendEvent(visibleTarget(), &held);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(model_->entropyProgress(), 0);
+    for (int typed = 0; model_->isGenerating() && typed < 200; ++typed) {
+        QTest::qWait(1 + static_cast<int>(arc4random_uniform(10)));
+        QTest::keyClick(visibleTarget(), Qt::Key_A);
+        QCoreApplication::processEvents();
+    }
+    EXPECT_EQ(ended_, "ready");
+    EXPECT_EQ(seed_.size(), 40);
+}
+
 TEST_F(EntropyTest, KeysLeadBackToTheWindow) {
     QWindow window;
     window.show();

@@ -79,8 +79,8 @@
         <translation>Наведите указатель мыши на мишень и нажмите левую кнопку</translation>
     </message>
     <message>
-        <source>Your clicks make your keys impossible to guess.</source>
-        <translation>Ваши нажатия делают ключи непредсказуемыми.</translation>
+        <source>Your clicks make your keys impossible to guess. Without a mouse, type any letters instead.</source>
+        <translation>Ваши нажатия делают ключи непредсказуемыми. Без мыши набирайте вместо этого любые буквы.</translation>
     </message>
 </context>
 <context>

@@ -25,7 +25,7 @@ TWPopup {
             width: parent.width
             wrapMode: Text.Wrap
             color: ThemeState.currentTheme.muted
-            text: qsTr("Your clicks make your keys impossible to guess.")
+            text: qsTr("Your clicks make your keys impossible to guess. Without a mouse, type any letters instead.")
         }
         TWProgressBar {
             width: parent.width
