@@ -14,4 +14,6 @@ Rectangle {
                 : isError ? ThemeState.currentTheme.error
                 : active ? ThemeState.currentTheme.accent
                 : hovered ? ThemeState.currentTheme.muted : ThemeState.currentTheme.fieldBorder
+
+    FocusRing { visible: parent.active && parent.isError }  // among others that are wrong, too
 }
