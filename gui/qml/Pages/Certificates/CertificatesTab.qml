@@ -137,7 +137,9 @@ ColumnLayout {
     }
     function askForRoot(header, text, authority, found) {
         var named = text + "\n\n" + qsTr("Missing certificate: %1").arg(authority)
-        mainWindow.present(rootQuestion, { headerText: header, contentText: named, action: function() {
+        // Nobody has chosen the file that was found, and an authority trusted by accident vouches for any server.
+        mainWindow.present(rootQuestion, { headerText: header, contentText: named, focusSecondButton: Boolean(found),
+                                           action: function() {
             var path = found || chooseFile()
             if (path) certificateModel.provideRootCertForImport(path)
             else certificateModel.skipRootCertImporting()
