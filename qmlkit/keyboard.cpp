@@ -7,6 +7,7 @@
 
 Keyboard::Keyboard(QObject* parent) : QObject(parent) {
     connect(qGuiApp, &QGuiApplication::focusObjectChanged, this, &Keyboard::show);
+    connect(qGuiApp, &QGuiApplication::focusWindowChanged, this, &Keyboard::enter);
 }
 
 bool Keyboard::eventFilter(QObject* receiver, QEvent* event) {
@@ -32,4 +33,18 @@ bool Keyboard::press(const QQuickWindow& window, const QKeyEvent& key) {
 void Keyboard::show(QObject* focused) const {
     if (isUsed_ && qobject_cast<QQuickItem*>(focused))
         focused->setProperty("focusReason", Qt::TabFocusReason);
+}
+
+/// A dialog that closes while another window is active leaves the keyboard to no other.
+void Keyboard::enter(QWindow* window) const {
+    const auto* const screen = qobject_cast<QQuickWindow*>(window);
+    if (!screen) return;
+    QQuickItem* top = nullptr;
+    for (const QQuickItem* const layer : screen->contentItem()->childItems())
+        for (QQuickItem* const item : layer->childItems())
+            if (item->inherits("QQuickPopupItem") && item->parent()->property("focus").toBool() &&
+                // On its way in it has the focus already, and on its way out no more.
+                (item->parent()->property("opened").toBool() || item->hasFocus()))
+                top = item;
+    if (top && !top->hasActiveFocus()) top->forceActiveFocus(Qt::ActiveWindowFocusReason);
 }

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <QQuickItem>
+#include <functional>
 
 #include "qmlkit/tests/screen.h"
 
@@ -110,6 +111,50 @@ TEST(Popup, ShowsWhoeverUsesTheKeyboardWhereItIsAfterwards) {
     screen.press(Qt::Key_Alt);  // as for another window
     QMetaObject::invokeMethod(&screen["popup"], "close");
     EXPECT_FALSE(isShown());
+}
+
+TEST(Popup, LeavesTheKeyboardToThePanelBelowAlsoWhileAnotherWindowIsActive) {
+    Screen screen(R"(
+        TWButton { focus: true; onClicked: hear("behind") }
+        TWPanel { objectName: "panel"; TWTextField { objectName: "field" } }
+        TWPopup { objectName: "popup"; onFirstButtonClicked: hear("popup") })");
+    const auto call = [&](const char* dialog, const char* function) {
+        QMetaObject::invokeMethod(&screen[dialog], function);
+    };
+    const auto awayFor = [&](const std::function<void()>& change) {
+        QWindow other;
+        other.show();
+        other.requestActivate();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
+        change();
+        screen.window().requestActivate();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&screen.window()));
+    };
+    call("panel", "open");
+    QTest::qWait(longestTransition);
+    // On its way in
+    awayFor([&] { call("popup", "open"); });
+    screen.press(Qt::Key_Return);
+    EXPECT_EQ(screen.heard(), "popup");
+    QTest::qWait(longestTransition);
+    screen.press(Qt::Key_Return);
+    EXPECT_EQ(screen.heard(), "popup");
+
+    awayFor([&] {
+        call("popup", "close");
+        QTest::qWait(longestTransition);
+    });
+    screen.type("a");
+    EXPECT_EQ(screen["field"].property("text"), "a");
+    screen.press(Qt::Key_Return);
+    EXPECT_EQ(screen.heard(), "");
+
+    // On its way out
+    call("popup", "open");
+    QTest::qWait(longestTransition);
+    awayFor([&] { call("popup", "close"); });
+    screen.type("b");
+    EXPECT_EQ(screen["field"].property("text"), "ab");
 }
 
 TEST(Popup, IsAsHighAsItsContentUnlessToldOtherwise) {
