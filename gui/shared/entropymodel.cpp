@@ -99,6 +99,7 @@ void EntropyModel::onTargetClicked(int x, int y) {
     const unsigned char time = timeSinceLast();
     const auto distance = static_cast<unsigned char>(
         static_cast<int>(std::hypot(x - target_->width() / 2, y - target_->height() / 2)));
+    isTyping_ = false;
     take({{1, &time, 8}, {0, &distance, 4}});
 }
 
@@ -117,6 +118,7 @@ bool EntropyModel::eventFilter(QObject* /*receiver*/, QEvent* event) {
 void EntropyModel::onTyped() {
     if (!target_ || !counter_->can_be_used()) return;
     const unsigned char time = timeSinceLast();
+    isTyping_ = true;
     take({{1, &time, 8}});
 }
 
@@ -173,7 +175,11 @@ void EntropyModel::cancelEntropyGeneration() {
 void EntropyModel::end() {
     generating_ = false;
     worker_.cancel();
-    qApp->removeEventFilter(this);
+    // Nobody stops typing at once, and the next dialog isn't meant.
+    QTimer::singleShot(isTyping_ ? 1s : 0s, this, [this] {
+        if (!generating_) qApp->removeEventFilter(this);
+    });
+    isTyping_ = false;
     moving_.stop();
     counter_.reset();
     if (target_) {

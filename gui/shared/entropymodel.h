@@ -77,6 +77,7 @@ private:
 
     std::shared_ptr<RdtscReader> counter_;
     std::uint64_t lastValue_ = 0;  // at the last sample
+    bool isTyping_ = false;        // and that was a key
     QPointer<Target> target_;
     QTimer moving_;
     QPointer<QWindow> window_;  // stays in sight meanwhile

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <QLineEdit>
+
 #include "gui/tests/clicks.h"
 #include "k4proto/keys/twcrypt_random.h"
 
@@ -84,6 +86,16 @@ TEST_F(EntropyTest, SoDoesTypingButNotAHeldKey) {
     }
     EXPECT_EQ(ended_, "ready");
     EXPECT_EQ(seed_.size(), 40);
+
+    // Whoever goes on typing for a moment presses nothing in the next dialog.
+    QLineEdit next;
+    next.show();
+    QTest::keyClick(&next, Qt::Key_B);
+    EXPECT_EQ(next.text(), "");
+    EXPECT_TRUE(await([&] {
+        QTest::keyClick(&next, Qt::Key_C);
+        return next.text() == "c";
+    }));
 }
 
 TEST_F(EntropyTest, KeysLeadBackToTheWindow) {
