@@ -3,6 +3,7 @@
 #include <chrono>
 #include <filesystem>
 #include <stdexcept>
+#include <system_error>
 
 #include "core/config/config.h"
 #include "core/keys/keystorage.h"
@@ -160,8 +161,9 @@ void QmlExecutor::onApplicationInitialized() {
 /// Without a word, a profile store that cannot be read would look like an empty one.
 void QmlExecutor::tellOfDamage() {
     const Config store(Personals(executor_->username, {}).CfgPath());
-    // One that cannot even be opened is often root's, after `sudo`.
-    bool isLost = std::filesystem::exists(store.Path());
+    // One that cannot even be opened, or its folder, is often root's, after `sudo`.
+    std::error_code error;
+    bool isLost = std::filesystem::exists(store.Path(), error) || error;
     guarded(__func__, [&] { isLost = store.IsDamaged(); });
     if (!isLost) return;
     tell(

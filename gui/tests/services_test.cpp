@@ -95,7 +95,7 @@ TEST_F(ServicesTest, AStoreThatCannotBeOpenedIsNotSilentlyEmpty) {
         controller_->userAction();
     });
     std::filesystem::remove(path);
-    std::filesystem::create_directory(path);  // tests may read any file
+    std::filesystem::create_symlink(path, path);  // tests may read any file and folder
     controller_->onApplicationInitialized();
     EXPECT_TRUE(await([&] { return !told.empty() && controller_->question() == 0; }));
     EXPECT_THAT(told, ElementsAre(HasSubstr(path)));
