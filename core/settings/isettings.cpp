@@ -56,6 +56,12 @@ LoadResult SettingsFile::load() {
     return LoadResult::Damaged;
 }
 
+bool SettingsFile::isDamaged() {
+    if (load() != LoadResult::Damaged) return false;
+    log::error("Mend the settings file \"%s\", or move it away: it cannot be read") % getPath();
+    return true;
+}
+
 bool SettingsFile::saveConfig() const {
     std::string path;
     try {

@@ -28,6 +28,8 @@ public:
 
     LoadResult load();
     bool loadConfig() { return load() == LoadResult::Loaded; }
+    /// Loads it before a change. The log tells everybody which file somebody has to mend.
+    bool isDamaged();
     /// Replaces the file whole or not at all, and gives it to its user.
     bool saveConfig() const;
 

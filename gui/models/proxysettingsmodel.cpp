@@ -35,7 +35,7 @@ void ProxySettingsModel::watch() {
 void ProxySettingsModel::refresh() {
     watch();
     ProxySettings file;
-    damaged_ = file.load() == LoadResult::Damaged;
+    damaged_ = file.isDamaged();
     stored_ = file.getData();
     properties::tellChanges(*this, [this] { data_ = stored_; });
 }
@@ -60,7 +60,7 @@ void ProxySettingsModel::setUseCurrentSessionCredentials(bool use) {
 
 int ProxySettingsModel::save() {
     if (data_ == stored_) return 0;
-    if (damaged_) return kvr::result::unknownError;
+    if (damaged_) return kvr::result::configurationNotRead;
     ProxySettingsData settings = data_;
     settings.auth_type = authTypes[getProxyAuthType()];
     return saveProxySettings(settings);

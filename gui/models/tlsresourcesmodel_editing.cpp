@@ -82,7 +82,7 @@ void TlsResourcesModel::tellWhetherSaved(bool saved) {
 /// Each change reads the file anew. False when `change` says so, and for a file that would be lost.
 bool TlsResourcesModel::changeFile(const std::function<bool(UserSettingsData&)>& change) const {
     UserSettings file(Executor::instance()->username);
-    if (file.load() == LoadResult::Damaged) return false;
+    if (file.isDamaged()) return false;
     UserSettingsData data = file.getData();
     if (!change(data)) return false;
     file.setData(data);

@@ -68,11 +68,11 @@ TEST_F(SettingsTest, ThatAreRefusedAreNotShownAsSaved) {
     std::ofstream(general) << "damaged";
     QSignalSpy told(Executor::instance(), &Executor::checkAgainstCrlModeChanged);
     certificates.setCertCheckAgainstCrl(false);
-    EXPECT_EQ(certificates.onSave(), kvr::result::unknownError);
+    EXPECT_EQ(certificates.onSave(), kvr::result::configurationNotRead);
     EXPECT_TRUE(certificates.certCheckAgainstCrl());
     EXPECT_EQ(told.count(), 1);
     std::ofstream(tls) << "damaged";
-    EXPECT_EQ(TlsSettingsModel().save(), kvr::result::unknownError);
+    EXPECT_EQ(TlsSettingsModel().save(), kvr::result::configurationNotRead);
 }
 
 TEST_F(SettingsTest, OfTheProxyFollowWhatOthersDo) {
@@ -112,7 +112,7 @@ TEST_F(SettingsTest, OfTheProxyFollowWhatOthersDo) {
     std::ofstream(proxyFile) << "damaged";
     ours.refresh();
     ours.setProxyAddress("e.ru");
-    EXPECT_EQ(ours.save(), kvr::result::unknownError);
+    EXPECT_EQ(ours.save(), kvr::result::configurationNotRead);
     EXPECT_EQ(read(proxyFile), "damaged");
 }
 

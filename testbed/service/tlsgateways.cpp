@@ -27,7 +27,7 @@ void checkLength(const std::list<TlsServer>& servers) {
 /// Saves them changed. Throws when that fails, as all below.
 void changeServers(const std::function<void(std::list<TlsServer>&)>& change) {
     PublicSettings servers;
-    if (servers.load() == LoadResult::Damaged) throw std::runtime_error("damaged settings");
+    if (servers.isDamaged()) throw std::runtime_error("damaged settings");
     PublicSettingsData data = servers.getData();
     change(data.servers);
     servers.setData(data);

@@ -45,7 +45,7 @@ int HUI::SetGeneralSettingsHandler(ParameterBag& bag) {
     GeneralSettingsData data;
     data.cert_ask_for_adding = false;  // while there is no file
     settings.setData(data);
-    if (settings.load() == LoadResult::Damaged) return kvr::result::unknownError;
+    if (settings.isDamaged()) return kvr::result::configurationNotRead;
     data = settings.getData();
     for (const auto& [id, value] : bag.numbers) {
         if (id == Param::KeyWarningDays) data.keys_warning_expiration_days = value;
@@ -62,7 +62,7 @@ int HUI::SetGeneralSettingsHandler(ParameterBag& bag) {
 
 int HUI::SetTlsSettingsHandler(ParameterBag& bag) {
     GlobalSettings settings;
-    if (settings.load() == LoadResult::Damaged) return kvr::result::unknownError;
+    if (settings.isDamaged()) return kvr::result::configurationNotRead;
     GlobalSettingsData data = settings.getData();
     for (const auto& [id, value] : bag.numbers) {
         const auto shortValue = static_cast<std::uint16_t>(value);
@@ -94,7 +94,7 @@ int HUI::SetGuiSettingsHandler(ParameterBag& bag) {
     static std::mutex turn;  // as this command takes no lock
     const std::lock_guard lock(turn);
     GuiSettings settings(username);
-    if (settings.load() == LoadResult::Damaged) return kvr::result::unknownError;
+    if (settings.isDamaged()) return kvr::result::configurationNotRead;
     GuiSettingsData data = settings.getData();
     for (const auto& [id, value] : bag.numbers) {
         if (id == Param::ColorTheme) data.color_theme = value;
