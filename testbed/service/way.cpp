@@ -7,9 +7,11 @@
 #include <algorithm>
 #include <chrono>
 #include <random>
+#include <utility>
 
 #include "common/ipaddress.h"
 #include "common/lookup.h"
+#include "core/log/log.h"
 
 namespace service {
 namespace {
@@ -43,7 +45,11 @@ const std::set<Address>& Way::lookUp(const std::string& host, std::uint16_t port
         return stop.stop_requested() ||
                (!known.empty() && Clock::now() - start > std::chrono::seconds(1));
     });
-    if (!found.empty()) known = {found.begin(), found.end()};
+    const std::set<Address> answer(found.begin(), found.end());
+    if (!answer.empty() && std::exchange(known, answer) != answer)
+        for (const Address one : known)  // a wrong one looks like a dead gateway
+            if (const std::string text = kvr::dotted(one); text != host)
+                kvr::log::info("The address of %s is %s") % host % text;
     there_ = anywhere;
     // Any of them, since nobody knows which are alive.
     std::ranges::sample(known, &there_, 1, std::random_device());
