@@ -221,7 +221,8 @@ private:
         if (verified && certificate.isCA()) return true;
         const bool known = verified && k4client::isServerAt(certificate, plan_.address.address);
         objection_ = owner_.objectionTo(secret(der), known);
-        return !objection_;
+        gatewayIsAccepted_ = !objection_;
+        return gatewayIsAccepted_;
     }
 
     void end(Errors error) {
@@ -230,6 +231,11 @@ private:
         End end = endOf(error);
         if (error == Errors::PortUnreach && !plan_.address.proxy.address.empty())
             end.reason = kvr::messages::proxy_connecting_failed();
+        // No login page of a hotel, then: next in the handshake is the user's own certificate.
+        if (error == Errors::TlsNegotiationFail && gatewayIsAccepted_ && identity_) {
+            end.result = kvr::result::certificateCheckFailed;
+            end.reason = kvr::messages::error_string(end.result);
+        }
         owner_.onEnd(std::move(end));
     }
 
@@ -237,6 +243,7 @@ private:
     Owner& owner_;
     std::optional<Identity> identity_;
     std::optional<End> objection_;  // of ours
+    bool gatewayIsAccepted_ = false;
     std::unique_ptr<k4proto::client> client_;
 };
 

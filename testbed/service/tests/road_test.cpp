@@ -141,6 +141,19 @@ TEST_F(HubTest, GoesPastGatewaysThatWontHaveHim) {
     shutdown(hotel.native_handle(), SHUT_RDWR);
 }
 
+TEST_F(HubTest, ARefusedCertificateIsNoLackOfAGateway) {
+    const testbed::Office office;
+    office.storeProfiles("ivan");
+    FrontEnd front;
+    front.initCmdIface();
+    _Account account = profile(testbed::Office::withCertificate);
+    account.name = "of another certificate";
+    account.userConfig.cert = profile(testbed::Office::older).userConfig.cert;
+    ASSERT_EQ(store().AddAccount(account), 0);
+    Bag connect = bagOf({{Param::Name, account.name}});
+    EXPECT_EQ(front.SendCommand(Command::Connect, connect), kvr::result::certificateCheckFailed);
+}
+
 TEST_F(HubTest, ANewKeyPasswordServesTheTunnelThatStands) {
     const testbed::Office office;
     office.storeProfiles("ivan");
