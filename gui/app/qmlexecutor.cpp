@@ -12,6 +12,7 @@
 #include "gui/app/autostart.h"
 #include "gui/app/executor.h"
 #include "gui/app/failures.h"
+#include "gui/app/systemtray.h"
 #include "gui/shared/guarded.h"
 #include "gui/shared/texts.h"
 
@@ -120,8 +121,10 @@ void QmlExecutor::onConnectionFailed(int result) {
     awaitWhatLacks(result);
     const QString explanation = failures::explanation(result);
     emit connectionFailed(failures::reason(result), explanation);
-    // These two are told to the user elsewhere.
-    if (result != kvr::result::keyExpired && result != kvr::result::authorityNotFound)
+    // These two are told to the user elsewhere. Still, it is connecting no more.
+    if (result == kvr::result::keyExpired || result == kvr::result::authorityNotFound)
+        SystemTray::instance()->forgetConnection();
+    else
         connectionMessageChanged(explanation, REPLY_ERROR_TYPE);
 }
 
