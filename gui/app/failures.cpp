@@ -32,19 +32,22 @@ QString failures::reason(int result) {
         case kvr::result::keyStorageNotFound:
         case kvr::result::keyStorageNotOpened:
         case kvr::result::keyNotLoaded:
-            return tr("The key can't be read. Is its token or disk plugged in, and the PIN right?");
+            return tr("The key can't be read");
         case kvr::result::keyOfAnotherCertificate:
-            return tr("The key belongs to another certificate. Is the right disk plugged in?");
+            return tr("The key belongs to another certificate");
         case kvr::result::randomNotReady:  // each connection leaves a new seed with the key
-            return tr("The key can't be written. Is its disk full or write-protected?");
+            return tr("The key can't be written");
         case kvr::result::certificateExpired:
             return tr("Your certificate has expired, or the clock is wrong");
         case kvr::result::authorityExpired:
             return tr("The root certificate has expired, or the clock is wrong");
         case kvr::result::certificateRevoked:
             return tr("Your certificate has been revoked");
+        case kvr::result::certificateCheckFailed:
+            return tr("Your certificate isn't accepted");
         case kvr::result::rootCertificateNotLoaded:
-            return tr("The server's root certificate is missing");
+        case kvr::result::authorityNotFound:
+            return tr("A root certificate is missing");
         case kvr::result::crlNotYetValid:
             return tr("A revocation list isn't valid yet, or the clock is wrong");
         case kvr::result::crlNotFound:
@@ -65,6 +68,21 @@ QString failures::explanation(int result) {
     };
     const QString text = qt(kvr::messages::error_string(result));
     switch (result) {
+        case kvr::result::serviceUnavailable:  // it may be late after a start
+            return tr("Try again in a minute. If that doesn't help, restart this machine.");
+        case kvr::result::authenticationFailed:
+            return tr("If both are right, ask your administrator whether the account is locked.");
+        case kvr::result::keyStorageNotFound:
+        case kvr::result::keyStorageNotOpened:
+        case kvr::result::keyNotLoaded:
+            return tr(
+                "Is its token or disk plugged in, and the PIN right? If the key is lost, request a "
+                "new certificate.");
+        case kvr::result::keyOfAnotherCertificate:
+            return tr("Is the right disk plugged in?");
+        case kvr::result::randomNotReady:
+            return tr("Is its disk full or write-protected?");
+        case kvr::result::connectionFailed:  // the last step says what the gateway objects to
         case kvr::result::systemError:
             return tr(
                 "The program \"Diagnostics\" gathers what your administrator needs to find out "
@@ -72,18 +90,24 @@ QString failures::explanation(int result) {
         case kvr::result::gatewayNotReached:
             return tr(
                 "Does the Internet work here? Public Wi-Fi may want you to sign in on a web "
-                "page first.");
+                "page first. If the Internet works, ask your administrator.");
+        case kvr::result::certificateCheckFailed:
+            return tr("Is it the right one for this profile? If so, ask your administrator.");
         case kvr::result::certificateRevoked:
             return tr("Request a new one on the page \"Certificates\", or ask your administrator.");
         case kvr::result::rootCertificateNotLoaded:
+        case kvr::result::authorityNotFound:
             return tr(
                 "Ask your administrator for it, and import it on the page \"Certificates\", "
                 "\"Root\".");
-        case kvr::result::gatewayCertificateExpired:
         case kvr::result::certificateExpired:
+            return clock() + "\n" +
+                   tr("If it is right, request a new certificate on the page \"Certificates\", or "
+                      "ask your administrator.");
+        case kvr::result::gatewayCertificateExpired:
         case kvr::result::authorityExpired:
         case kvr::result::crlNotYetValid:
-            return clock();
+            return clock() + "\n" + tr("If it is right, ask your administrator.");
         case kvr::result::crlNotFound:
         case kvr::result::crlOutdated:
             // A clock that is ahead makes all lists look old, the latest, too.

@@ -3071,10 +3071,6 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
         <translation>Служба VPN не запущена</translation>
     </message>
     <message>
-        <source>The key can&apos;t be read. Is its token or disk plugged in, and the PIN right?</source>
-        <translation>Ключ недоступен. Подключён ли токен или диск, верен ли PIN-код?</translation>
-    </message>
-    <message>
         <source>Your certificate has been revoked</source>
         <translation>Ваш сертификат отозван</translation>
     </message>
@@ -3095,14 +3091,6 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
         <translation>Неверный одноразовый код</translation>
     </message>
     <message>
-        <source>The key belongs to another certificate. Is the right disk plugged in?</source>
-        <translation>Ключ относится к другому сертификату. Тот ли диск подключён?</translation>
-    </message>
-    <message>
-        <source>The key can&apos;t be written. Is its disk full or write-protected?</source>
-        <translation>Не удаётся записать ключ. Диск заполнен или защищён от записи?</translation>
-    </message>
-    <message>
         <source>Your certificate has expired, or the clock is wrong</source>
         <translation>Срок вашего сертификата истёк, или сбились часы</translation>
     </message>
@@ -3119,14 +3107,6 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
         <translation>Часы этого компьютера показывают %1.</translation>
     </message>
     <message>
-        <source>The server&apos;s root certificate is missing</source>
-        <translation>Нет корневого сертификата сервера</translation>
-    </message>
-    <message>
-        <source>Does the Internet work here? Public Wi-Fi may want you to sign in on a web page first.</source>
-        <translation>Работает ли здесь Интернет? В общедоступном Wi-Fi бывает нужно сначала войти на веб-странице.</translation>
-    </message>
-    <message>
         <source>Ask your administrator for it, and import it on the page &quot;Certificates&quot;, &quot;Root&quot;.</source>
         <translation>Попросите его у администратора и импортируйте на странице «Сертификаты», «Корневые».</translation>
     </message>
@@ -3137,6 +3117,62 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
     <message>
         <source>The program &quot;Diagnostics&quot; gathers what your administrator needs to find out why.</source>
         <translation>Программа «Диагностика» соберёт то, что нужно администратору, чтобы найти причину.</translation>
+    </message>
+    <message>
+        <source>The key can&apos;t be read</source>
+        <translation>Ключ недоступен</translation>
+    </message>
+    <message>
+        <source>The key belongs to another certificate</source>
+        <translation>Ключ относится к другому сертификату</translation>
+    </message>
+    <message>
+        <source>The key can&apos;t be written</source>
+        <translation>Не удаётся записать ключ</translation>
+    </message>
+    <message>
+        <source>A root certificate is missing</source>
+        <translation>Нет корневого сертификата</translation>
+    </message>
+    <message>
+        <source>Try again in a minute. If that doesn&apos;t help, restart this machine.</source>
+        <translation>Повторите попытку через минуту. Если не поможет, перезагрузите компьютер.</translation>
+    </message>
+    <message>
+        <source>Your certificate isn&apos;t accepted</source>
+        <translation>Ваш сертификат не принят</translation>
+    </message>
+    <message>
+        <source>Is it the right one for this profile? If so, ask your administrator.</source>
+        <translation>Тот ли сертификат выбран в профиле? Если тот, обратитесь к администратору.</translation>
+    </message>
+    <message>
+        <source>If both are right, ask your administrator whether the account is locked.</source>
+        <translation>Если всё введено верно, спросите администратора, не заблокирована ли учётная запись.</translation>
+    </message>
+    <message>
+        <source>Is its token or disk plugged in, and the PIN right? If the key is lost, request a new certificate.</source>
+        <translation>Подключён ли токен или диск, верен ли PIN-код? Если ключ утерян, запросите новый сертификат.</translation>
+    </message>
+    <message>
+        <source>Is the right disk plugged in?</source>
+        <translation>Тот ли диск подключён?</translation>
+    </message>
+    <message>
+        <source>Is its disk full or write-protected?</source>
+        <translation>Диск заполнен или защищён от записи?</translation>
+    </message>
+    <message>
+        <source>Does the Internet work here? Public Wi-Fi may want you to sign in on a web page first. If the Internet works, ask your administrator.</source>
+        <translation>Работает ли здесь Интернет? В общедоступном Wi-Fi бывает нужно сначала войти на веб-странице. Если Интернет работает, обратитесь к администратору.</translation>
+    </message>
+    <message>
+        <source>If it is right, request a new certificate on the page &quot;Certificates&quot;, or ask your administrator.</source>
+        <translation>Если они верны, запросите новый сертификат на странице «Сертификаты» или обратитесь к администратору.</translation>
+    </message>
+    <message>
+        <source>If it is right, ask your administrator.</source>
+        <translation>Если они верны, обратитесь к администратору.</translation>
     </message>
 </context>
 <context>
