@@ -2455,6 +2455,10 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
         <source>Failed to update entropy seed. Application will be closed.</source>
         <translation>Не удалось обновить энтропию. Программа будет закрыта.</translation>
     </message>
+    <message>
+        <source>The disk may be full, or the folder ~/.kvr may belong to somebody else.</source>
+        <translation>Возможно, диск заполнен или папка ~/.kvr принадлежит другому пользователю.</translation>
+    </message>
 </context>
 <context>
     <name>StoragesList</name>

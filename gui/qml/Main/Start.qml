@@ -18,8 +18,10 @@ Item {
 
     // Without a seed there is no program.
     function update() {
-        if (Executor.updateEntropySeed() === Executor.EntropySeedUpdated) continueInit2()
-        else closingDialog.open()
+        var result = Executor.updateEntropySeed()
+        if (result === Executor.EntropySeedUpdated) return continueInit2()
+        closingDialog.load().hasFailed = result === Executor.EntropySeedUpdateFailed
+        closingDialog.open()
     }
 
     function updateBeforeTime() {
@@ -108,8 +110,11 @@ Item {
         id: closingDialog
 
         TWPopup {
+            property bool hasFailed: false  // and wasn't called off
+
             headerText: qsTr("Updating entropy seed failed")
-            contentText: qsTr("Failed to update entropy seed. Application will be closed.")
+            contentText: qsTr("Failed to update entropy seed. Application will be closed.") + (hasFailed ? "\n\n"
+                         + qsTr("The disk may be full, or the folder ~/.kvr may belong to somebody else.") : "")
             firstButtonText: "Ok"
             firstButtonType: TWButtonType.Regular
             onFirstButtonClicked: close()
