@@ -31,8 +31,11 @@ Window {
         requestActivate()
     }
 
+    // On scales that aren't whole, window managers take a pixel or two off: in height there is one to spare, and
+    // the width would shrink with each opening.
     width: 470
-    height: Math.min(Math.ceil(popup.contentPage.implicitHeight), Screen.desktopAvailableHeight)
+    minimumWidth: width
+    height: Math.min(Math.ceil(popup.contentPage.implicitHeight) + 1, Screen.desktopAvailableHeight)
     x: offset + Math.round(owner ? owner.x + (owner.width - width) / 2 : Screen.virtualX + (Screen.width - width) / 2)
     y: offset + Math.round(owner ? owner.y + (owner.height - height) / 2 : Screen.virtualY + (Screen.height - height) / 2)
     title: mainWindow.title
