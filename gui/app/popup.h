@@ -1,5 +1,5 @@
 // A notification of the program's own: a card that fades in at the bottom right of the screen,
-// stays for some seconds and makes room for the next one.
+// stays for some seconds, or until it is clicked, and makes room for the next one.
 #pragma once
 
 #include <QLabel>
@@ -31,6 +31,8 @@ public:
 
 protected:
     void paintEvent(QPaintEvent* event) override;
+    /// On a small screen it may cover the buttons of a dialog.
+    void mousePressEvent(QMouseEvent*) override { hide(); }
 
 private:
     struct Message {

@@ -1,5 +1,7 @@
 #include "gui/app/notifications.h"
 
+#include <QtTest>
+
 #include "gui/app/popup.h"
 #include "gui/tests/application.h"
 
@@ -12,12 +14,14 @@ protected:
         qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere");
         startApplication();
     }
+    static QWidget* popUp() {
+        for (QWidget* widget : QApplication::topLevelWidgets())
+            if (qobject_cast<PopUp*>(widget) && widget->isVisible()) return widget;
+        return nullptr;
+    }
     /// Empty: none is shown.
     static QString shown() {
-        for (const QWidget* widget : QApplication::topLevelWidgets())
-            if (qobject_cast<const PopUp*>(widget) && widget->isVisible())
-                return widget->findChild<ElidedLabel*>()->text();
-        return {};
+        return popUp() ? popUp()->findChild<ElidedLabel*>()->text() : QString();
     }
 
     Notifications notifications;
@@ -34,6 +38,14 @@ TEST_F(NotificationsWithoutAService, ThoseOfTheConnectionPassAllThatWait) {
     EXPECT_EQ(shown(), "lost again");
     notifications.replace({});
     EXPECT_EQ(shown(), "1");
+}
+
+/// On a small screen it covers the buttons of dialogs.
+TEST_F(NotificationsWithoutAService, AClickTakesItAway) {
+    notifications.show({"", "imported", 1});
+    ASSERT_EQ(shown(), "imported");
+    QTest::mouseClick(popUp()->findChild<ElidedLabel*>(), Qt::LeftButton);
+    EXPECT_EQ(shown(), "");
 }
 
 }  // namespace
