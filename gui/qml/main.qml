@@ -248,11 +248,12 @@ T.ApplicationWindow {
 
             TWSegmentBar {
                 id: tabBar
+                readonly property int saving: isNarrow ? 8 : 0  // for the state of the connection
                 Layout.fillHeight: true
                 onCurrentIndexChanged: showPage(currentIndex)
-                TWSegmentTitle { text: qsTr("Profiles") }
-                TWSegmentTitle { text: qsTr("Resources") }
-                TWSegmentTitle { text: qsTr("Certificates") }
+                TWSegmentTitle { text: qsTr("Profiles"); width: implicitWidth - tabBar.saving }
+                TWSegmentTitle { text: qsTr("Resources"); width: implicitWidth - tabBar.saving }
+                TWSegmentTitle { text: qsTr("Certificates"); width: implicitWidth - tabBar.saving }
             }
             Item { Layout.fillWidth: true; visible: !isNarrow }
             Protection {

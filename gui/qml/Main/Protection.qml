@@ -24,6 +24,7 @@ Rectangle {
     readonly property bool hasFailed: isOff && failure
     readonly property bool isBusy: state === Enums.STATE_CONNECTING || state === Enums.STATE_DISCONNECTING
     readonly property bool canCancel: state === Enums.STATE_CONNECTING || isLost
+    readonly property bool isSlow: canCancel && patience.isOver && step
     readonly property color ink: isConnected ? ThemeState.currentTheme.textOnAccent
                                : hasFailed ? ThemeState.currentTheme.error
                                : isLost ? ThemeState.currentTheme.warning : ThemeState.currentTheme.text
@@ -78,7 +79,8 @@ Rectangle {
 
     TWIcon {  // shows nothing but the tip
         anchors.fill: parent
-        toolTipText: sign.hasFailed ? sign.explanation : summary.truncated ? summary.text : ""
+        toolTipText: sign.hasFailed ? sign.explanation
+                   : summary.truncated ? summary.text + (sign.isSlow ? "\n" + sign.step : "") : ""
     }
     RowLayout {
         id: row
@@ -115,7 +117,7 @@ Rectangle {
         }
         TWText {
             Layout.fillWidth: true
-            visible: sign.canCancel && patience.isOver && sign.step
+            visible: sign.isSlow && !mainWindow.isNarrow
             elide: Text.ElideRight
             color: ThemeState.currentTheme.muted
             text: sign.step
@@ -124,6 +126,8 @@ Rectangle {
             id: cancel
             visible: sign.canCancel
             type: TWButtonType.LinkAccent
+            contentType: mainWindow.isNarrow ? TWButtonContentType.IconOnly : TWButtonContentType.TextOnly
+            iconItem.name: "base-actions_close"
             text: qsTr("Cancel")
             onClicked: Executor.disconnectLink()
         }
