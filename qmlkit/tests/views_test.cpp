@@ -169,6 +169,9 @@ TEST(ScrollArea, MovesForWhoeverTypesAndNotUnderThePointer) {
     area.setProperty("contentY", 48);  // the field lies where the box was
     screen.click(edge);
     EXPECT_EQ(place(), 16 + 80 + 16 + 32 + 16 + 32 + 16 - 124);
+    area.setProperty("contentY", 200);  // below the field, which still has the keyboard
+    screen.press(Qt::Key_A);
+    EXPECT_EQ(place(), 16 + 80 + 16 + 32);
 }
 
 }  // namespace

@@ -9,6 +9,7 @@ Flickable {
     property real padding: 0  // around what it scrolls to
     readonly property alias bar: mark
     readonly property Item focused: Window.activeFocusItem
+    readonly property int typingPosition: focused instanceof TextInput ? focused.cursorPosition : 0
 
     clip: contentHeight > height
     boundsBehavior: Flickable.StopAtBounds
@@ -26,5 +27,6 @@ Flickable {
         contentY = Math.max(0, Math.min(Math.max(contentY, bottom - height), top))
     }
     onFocusedChanged: follow()
+    onTypingPositionChanged: follow()  // somebody may have scrolled away
     onHeightChanged: follow()  // dialogs get theirs after the focus
 }
