@@ -762,6 +762,10 @@ must be official without abbreviations</source>
         <source>Save password</source>
         <translation>Сохранить пароль</translation>
     </message>
+    <message>
+        <source>&quot;%1&quot;</source>
+        <translation>«%1»</translation>
+    </message>
 </context>
 <context>
     <name>DataCheckTab</name>
@@ -940,6 +944,10 @@ To modify the data, click &quot;Back&quot;</source>
     <message>
         <source>Valid until %1</source>
         <translation>Действителен до %1</translation>
+    </message>
+    <message>
+        <source>&quot;%1&quot;</source>
+        <translation>«%1»</translation>
     </message>
 </context>
 <context>
@@ -2930,6 +2938,10 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
     <message>
         <source>The client keeps running. Start it again to see its window.</source>
         <translation>Клиент работает. Запустите его снова, и окно вернётся.</translation>
+    </message>
+    <message>
+        <source>&quot;%1&quot;</source>
+        <translation>«%1»</translation>
     </message>
 </context>
 <context>

@@ -182,6 +182,10 @@
         <source>Continue</source>
         <translation>Продолжить</translation>
     </message>
+    <message>
+        <source>&quot;%1&quot;</source>
+        <translation>«%1»</translation>
+    </message>
 </context>
 <context>
     <name>KeyPicker</name>

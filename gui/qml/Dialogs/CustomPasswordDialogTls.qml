@@ -34,7 +34,8 @@ QuestionWindow {
             Layout.bottomMargin: 8
             textFormat: Text.StyledText
             wrapMode: Text.WrapAtWordBoundaryOrAnywhere
-            text: qsTr("Enter password for key container") + " <b>\"" + TWMarkup.escape(dialog.keyStorageName) + "\"</b>"
+            text: qsTr("Enter password for key container")
+                  + " <b>" + qsTr("\"%1\"").arg(TWMarkup.escape(dialog.keyStorageName)) + "</b>"
         }
         FormRow {
             text: qsTr("Password")

@@ -22,7 +22,7 @@ CertificateWindow {
             wrapMode: Text.Wrap
             textFormat: Text.StyledText
             text: qsTr("Choose certificate for connect to the secured resource")
-                  + " <b>\"" + TWMarkup.escape(dialog.resource) + "\"</b>"
+                  + " <b>" + qsTr("\"%1\"").arg(TWMarkup.escape(dialog.resource)) + "</b>"
         }
         TWComboBox {
             id: choice

@@ -14,7 +14,7 @@ Item {
                                             .includes(Executor.connectionState)
 
     function showState(state) {
-        var connection = ' "' + Executor.currentConnection + '"'
+        var connection = " " + qsTr("\"%1\"").arg(Executor.currentConnection)
         turning.running = [Enums.STATE_CONNECTING, Enums.STATE_DISCONNECTING, Enums.STATE_RECONNECTING].includes(state)
         switch (state) {
         case Enums.STATE_FREE:
@@ -37,7 +37,7 @@ Item {
     // Empty, without profiles, hides the entry.
     function defaultProfileText() {
         if (!profilesModel.rowCount()) return ""
-        return qsTr("Connect ") + '"' + (profilesModel.defaultProfile || profilesModel.getProfileName(0)) + '"'
+        return qsTr("Connect ") + qsTr("\"%1\"").arg(profilesModel.defaultProfile || profilesModel.getProfileName(0))
     }
     function updateDefaultProfile() {
         if (Executor.connectionState === Enums.STATE_FREE) systemTray.updateDefaultActionText(defaultProfileText())

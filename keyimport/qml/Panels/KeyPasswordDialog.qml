@@ -12,7 +12,7 @@ CustomPasswordDialog {
 
     function ask(keyName, triesLeft) {
         mainWindow.ask(dialog, { tryCount: triesLeft, prompt: qsTr("Enter password for key container")
-                                                              + " <b>\"" + TWMarkup.escape(keyName) + "\"</b>" })
+                                                              + " <b>" + qsTr("\"%1\"").arg(TWMarkup.escape(keyName)) + "</b>" })
     }
 
     headerText: qsTr("Enter key container password")
