@@ -12,7 +12,10 @@ namespace {
 
 /// One of the icons of the screens, in grey.
 QPixmap icon(const QString& name, int size) {
-    QPixmap pixmap = QIcon(":/icons/icons_2.0/24x24/" + name + ".svg").pixmap(size);
+    const double scale = qGuiApp->devicePixelRatio();
+    QPixmap pixmap =
+        QIcon(":/icons/icons_2.0/24x24/" + name + ".svg").pixmap(static_cast<int>(size * scale));
+    pixmap.setDevicePixelRatio(scale);
     QPainter painter(&pixmap);
     painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
     painter.fillRect(pixmap.rect(), QColor("#7d7d7d"));
