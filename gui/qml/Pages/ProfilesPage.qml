@@ -296,13 +296,13 @@ Rectangle {
             TWTableViewColumn {
                 role: "address"
                 title: qsTr("Address")
-                minimumWidth: 250
+                minimumWidth: mainWindow.isNarrow ? 160 : 250  // it's the name that tells profiles apart
                 enableSort: true
             }
             TWTableViewColumn {
                 role: "status"
                 title: qsTr("State")
-                minimumWidth: 300
+                minimumWidth: mainWindow.isNarrow ? 170 : 300
                 enableSort: true
             }
             TWTableViewColumn {
