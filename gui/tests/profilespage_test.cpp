@@ -254,6 +254,12 @@ TEST_F(ProfilesPage, AnotherCertificateNeedsAnotherKey) {
                 AllOf(HasSubstr(R"("certificateIndex":"3")"), Not(HasSubstr("keyIndex"))));
 }
 
+TEST_F(ProfilesPage, TellsWhichDiskHasTheKey) {
+    screens.run("userCertsModel.certificates[0].key = '/media/ivan/WORK/ivanov'");
+    edit("Офис Москва");
+    EXPECT_EQ(hand.read("Key container"), "/media/ivan/WORK/ivanov");
+}
+
 TEST_F(ProfilesPage, CertificatesOfOneNameAreToldApart) {
     edit("Archive");  // with the same certificate
     hand.press("Cancel");

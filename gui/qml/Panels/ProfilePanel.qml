@@ -50,8 +50,7 @@ TWPanel {
         useAsDefault.checked = isNew ? profilesModel.rowCount() === 0 : record.isDefault
         authentication.currentIndex = record.authenticationType
         protocol.currentIndex = record.protocol === Executor.UDP ? Executor.UDP : Executor.TCP
-        certificate.currentIndex = isNew ? -1 : userCertsModel.getIndexInList(record.certificateIndex)
-        keyContainer.text = record.keyContainer
+        chooseCertificate(isNew ? -1 : userCertsModel.getIndexInList(record.certificateIndex))
         login.text = record.login
         password.stand(record.password)
         servers.load()
