@@ -85,10 +85,12 @@ private:
 
     // keysstoragesmodel_changes.cpp
     struct Place;
+    std::optional<Place> placeOf(const QModelIndex& idx) const;  // of a key
     template <typename Change>
     void change(const QModelIndex& idx, Change change);
     QString copy(const Place& key, const QVariantMap& newStorage, bool move);
     static bool isStill(KeyStorage& storage, const Place& key);
+    std::vector<int> certificatesOf(const Place& key) const;
     static QString otherKey();
 
     // keysstoragesmodel_passwords.cpp

@@ -4,6 +4,7 @@
 
 #include "core/certs/certstorage.h"
 #include "core/config/config.h"
+#include "core/hub/hui.h"
 #include "core/users/personals.h"
 #include "gui/shared/awaitwork.h"
 #include "gui/shared/guarded.h"
@@ -38,21 +39,12 @@ int add(KeyStorage& storage, const SecContainer& container) {
     return -1;
 }
 
-bool isIn(const CertMetadata& key, const StorageInfo& storage) {
-    const auto path = key.getRecordData(CertMetadata::KeyStoragePath);
-    const auto type = key.getRecordData(CertMetadata::KeyStorageType);
-    // A removable disk is where it was plugged in last.
-    return CertMetadata::toNumber(type, -1) == storage.type &&
-           (storage.type == KeyStorage::USB_FLASH || path.text() == storage.mountPoint);
-}
-
 /// Tells a certificate of a key where the key is now.
-bool tellCertificate(int certificate, const StorageInfo& from, const StorageInfo& to, int index) {
+bool tellCertificate(int certificate, const StorageInfo& to, int index) {
     const std::unique_ptr<CertStorage> store(
         CertStorage::Open(getRealUserName(), CertStorage::UserCerts));
     CertMetadata key;
     if (!store || store->GetMeta(key, certificate) != 0) return false;
-    if (!isIn(key, from)) return true;  // it has a copy of the key elsewhere
     std::erase_if(key.records, [](const CertMetadata::Record& record) {
         return record.type != CertMetadata::KeyName;
     });
@@ -70,15 +62,20 @@ bool tellCertificate(int certificate, const StorageInfo& from, const StorageInfo
 
 }  // namespace
 
+std::optional<KeysStoragesModel::Place> KeysStoragesModel::placeOf(const QModelIndex& idx) const {
+    const std::size_t row = idx.data(StorageIdRole).toUInt();
+    if (idx.data(TypeRole) != Key || row >= storages_.size()) return {};
+    return Place{storages_[row], idx.data(KeyIdRole).toInt(),
+                 idx.data(NameRole).toString().toStdString()};
+}
+
 /// Runs a change of a key, which answers what to tell.
 template <typename Change>
 void KeysStoragesModel::change(const QModelIndex& idx, Change change) {
     if (!idx.isValid()) return emit showMessage(otherKey());  // gone since the user chose it
-    const std::size_t row = idx.data(StorageIdRole).toUInt();
-    if (idx.data(TypeRole) != Key || row >= storages_.size()) return;
-    const Place key{storages_[row], idx.data(KeyIdRole).toInt(),
-                    idx.data(NameRole).toString().toStdString()};
-    const QString message = awaitUndisturbed([&]() -> QString { return change(key); });
+    const auto key = placeOf(idx);
+    if (!key) return;
+    const QString message = awaitUndisturbed([&]() -> QString { return change(*key); });
     if (!message.isEmpty()) emit showMessage(message);
     refresh();
 }
@@ -90,17 +87,33 @@ bool KeysStoragesModel::isStill(KeyStorage& storage, const Place& key) {
            storage.holds(key.index);
 }
 
-bool KeysStoragesModel::isInUse(const QModelIndex& idx) const {
-    const std::size_t row = idx.data(StorageIdRole).toUInt();
-    if (idx.data(TypeRole) != Key || row >= storages_.size()) return false;
+/// The certificates that have their key there. Another storage may hold a copy of it, or somebody
+/// else's key with the same number and name.
+std::vector<int> KeysStoragesModel::certificatesOf(const Place& key) const {
     const std::unique_ptr<CertStorage> store(
         CertStorage::Open(getRealUserName(), CertStorage::UserCerts));
-    const auto certificates =
-        getCertsFromKey(idx.data(KeyIdRole).toInt(), idx.data(NameRole).toString().toStdString());
-    return store && std::ranges::any_of(certificates, [&](int certificate) {
-               CertMetadata key;
-               return store->GetMeta(key, certificate) == 0 && isIn(key, storages_[row]);
-           });
+    const auto isElsewhere = [&](int certificate) {
+        CertMetadata metadata;
+        if (!store || store->GetMeta(metadata, certificate) != 0) return false;
+        const auto known = UserInterface::keyParamsIn(metadata);
+        if (known.storageType != key.storage.type) return true;
+        if (known.storagePath == key.storage.mountPoint) return false;
+        if (known.storageType != KeyStorage::USB_FLASH) return true;
+        // A removable disk may have come to another place. Then the old one has no such key.
+        Context user = user_;
+        const auto before =
+            open(user,
+                 {.mountPoint = known.storagePath, .printableName = {}, .type = known.storageType});
+        return before && isStill(*before, key);
+    };
+    auto certificates = getCertsFromKey(key.index, key.name);
+    std::erase_if(certificates, isElsewhere);
+    return certificates;
+}
+
+bool KeysStoragesModel::isInUse(const QModelIndex& idx) const {
+    const auto key = placeOf(idx);
+    return key && !certificatesOf(*key).empty();
 }
 
 void KeysStoragesModel::removeKey(const QModelIndex& idx) {
@@ -138,11 +151,8 @@ QString KeysStoragesModel::copy(const Place& key, const QVariantMap& newStorage,
     if (index < 0) return tr("Failed to add key container in new storage");
     if (!move) return tr("Key container successfully copied in new storage");
 
-    const auto tell = [&](int certificate) {
-        return tellCertificate(certificate, key.storage, target, index);
-    };
-    if (!std::ranges::all_of(getCertsFromKey(key.index, key.name), tell) ||
-        from->Del(key.index) < 0)
+    const auto tell = [&](int certificate) { return tellCertificate(certificate, target, index); };
+    if (!std::ranges::all_of(certificatesOf(key), tell) || from->Del(key.index) < 0)
         return tr("Failed to remove key container from current storage");
     return tr("Key container successfully moved in new storage");
 }

@@ -192,6 +192,40 @@ TEST_F(StoragesTest, KeysOfAPulledDiskAreNotThoseOfAnother) {
     EXPECT_THAT(keysOn(KeyStorage::FS), IsEmpty());
 }
 
+TEST_F(StoragesTest, ACertificateStaysWithItsKeyWhenANamesakeMoves) {
+    const testbed::Stick mine("mine"), others("others");
+    for (const std::string& disk : {mine.path, others.path})
+        ASSERT_EQ(storage(KeyStorage::USB_FLASH, disk)->Add(key(905, "Office")), 0);
+    const std::unique_ptr<CertStorage> certificates(
+        CertStorage::Open("ivan", CertStorage::UserCerts));
+    const auto bind = [&](const std::string& disk) {
+        CertMetadata metadata;
+        metadata.add(CertMetadata::KeyIndex, 0);
+        metadata.add(CertMetadata::KeyStorageType, KeyStorage::USB_FLASH);
+        metadata.add(CertMetadata::KeyStoragePath, disk);
+        metadata.add(CertMetadata::KeyName, "Office");
+        EXPECT_EQ(certificates->SetMeta(metadata, 0), 0);
+    };
+    ASSERT_EQ(certificates->Add(
+                  SecContainer(std::string_view(testbed::Authority("Root").issue("Ivan", 1)))),
+              0);
+    bind(mine.path);
+    open();
+    ASSERT_THAT(rows(), testing::SizeIs(2));
+    const int other = tree_->index(1, 0).data(Tree::NameRole).toString().contains("others") ? 1 : 2;
+    EXPECT_TRUE(tree_->isInUse(shownKey(0, 3 - other)));
+    EXPECT_FALSE(tree_->isInUse(shownKey(0, other)));
+    tree_->moveKey(shownKey(0, other), {{"mount_point", ""}, {"kstype", KeyStorage::FS}});
+    EXPECT_THAT(told_, HasSubstr("successfully moved"));
+    CertMetadata metadata;
+    ASSERT_EQ(certificates->GetMeta(metadata, 0), 0);
+    EXPECT_EQ(metadata.getRecordData(CertMetadata::KeyStoragePath).text(), mine.path);
+    awaitRows();
+
+    bind("/tmp/before");  // a disk may be in another place than last time
+    EXPECT_TRUE(tree_->isInUse(shownKey(0, 3 - other)));
+}
+
 TEST_F(StoragesTest, PasswordsOfKeysHaveADate) {
     const auto sealed = crypto::createPcks15Container();
     ASSERT_TRUE(sealed->generate({}, {}, K4SecContainer(std::string_view("Secret1!")),
