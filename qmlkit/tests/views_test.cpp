@@ -57,6 +57,7 @@ TEST_F(Table, SelectsByMouseInRowsOfTheSource) {
     EXPECT_EQ(clickTwice(), "selected 0,selected ");
     table.setProperty("deselectingInSingleMode", false);
     EXPECT_EQ(clickTwice(), "selected 0");
+    QGuiApplication::styleHints()->setMouseDoubleClickInterval(-1);  // the usual one
 }
 
 TEST_F(Table, TellsWhoeverIsBoundToItsSelection) {
