@@ -99,6 +99,7 @@ TEST_F(KeyCards, HideNoOtherStorageWhileTheirServiceIsSilent) {
 
 TEST_F(KeyCards, GiveBackWhatTheyWereGiven) {
     const auto storage = open();
+    ASSERT_NE(storage, nullptr);
     for (const std::size_t size : {120, 130, 905, 950})
         for (const std::size_t zeros : {0, 1, 3}) {
             // Only a key part may end in zeros, not a name.
@@ -112,6 +113,7 @@ TEST_F(KeyCards, GiveBackWhatTheyWereGiven) {
 
 TEST_F(KeyCards, ThatRefuseKeepTheOldKey) {
     const auto storage = open();
+    ASSERT_NE(storage, nullptr);
     ASSERT_EQ(storage->Add(key(905, 'o')), 0x1000);
     for (const std::size_t size : {905, 1100})
         for (const int writes : {0, 1, 3, 5, 7}) {
@@ -136,6 +138,7 @@ TEST_F(KeyCards, PulledOutMeanwhileKeepTheOldKey) {
         int writes = 0, result = -1;
         for (; result != 0; ++writes) {
             const auto storage = open();
+            ASSERT_NE(storage, nullptr);
             card->commands.pulledAfter = writes;
             result = storage->Update(key(size, 'n'), 0x1000, -1);
             card->commands.pulledAfter = -1;
@@ -155,6 +158,7 @@ TEST_F(KeyCards, AreSharedByAllWhoKnowThePin) {
     EXPECT_EQ(card->commands.wrongPins, 1);
 
     const auto storage = open();
+    ASSERT_NE(storage, nullptr);
     ASSERT_EQ(storage->Add(key(905, 'k')), 0x1000);
     EXPECT_EQ(open("87654321"), nullptr);
     EXPECT_EQ(card->commands.wrongPins, 1);
@@ -183,6 +187,7 @@ TEST_F(KeyCards, HoldKeysOfOlderPrograms) {
     card->commands.put({0x3010, 0x0005}, testbed::Bytes(120, 'd'));
 
     const auto storage = open();
+    ASSERT_NE(storage, nullptr);
     std::vector<KeyStorage::key_param> list;
     ASSERT_EQ(storage->ImportedList(list), 1);
     EXPECT_EQ(list[0].name, "Иванов");
