@@ -28,6 +28,14 @@ using Clock = std::chrono::steady_clock;
 /// not always say so.
 constexpr int longestSegment = 1200;
 
+/// Whether the gateway says that the user's certificate is revoked. It may know days before the
+/// lists here do.
+bool tellsOfRevocation(const error_code& error) {
+    return error.category() == asio::error::get_ssl_category() &&
+           ERR_GET_REASON(static_cast<unsigned long>(error.value())) ==
+               SSL_R_SSLV3_ALERT_CERTIFICATE_REVOKED;
+}
+
 /// What the session is told about the end of a connection.
 Errors toErrors(const error_code& error) {
     if (!error) return Errors::NoError;
@@ -272,7 +280,8 @@ void websocketConnector::doHandShake() {
     tls_->handshake([this](const error_code& error) {
         if (error) {
             log::debug("websocketConnectror, Tls handshake fail : {} ", error.message());
-            doClose(category.code(refusal_));
+            doClose(
+                category.code(tellsOfRevocation(error) ? Errors::UserCertificateRevoke : refusal_));
         } else if (!closed_) {
             log::debug("websocketConnectror, Tls handshake success");
             requestWebsocket();

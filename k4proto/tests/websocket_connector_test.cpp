@@ -255,6 +255,21 @@ TEST_F(WebsocketConnector, TellsGatewaysApart) {
     EXPECT_EQ(strict.start().end(), Errors::TlsNegotiationFail);
 }
 
+TEST_F(WebsocketConnector, HearsFromTheGatewayThatTheUserIsRevoked) {
+    const std::pair<char, Errors> cases[] = {{44, Errors::UserCertificateRevoke},  // by its number
+                                             {48, Errors::TlsNegotiationFail}};
+    for (const auto& [alert, error] : cases) {
+        boost::asio::io_context context;
+        tcp::acceptor server(context, {boost::asio::ip::address_v4::loopback(), 0});
+        Connection client(to(server.local_endpoint().port()));
+        client.start();
+        auto socket = server.accept();
+        const char record[] = {21, 3, 3, 0, 2, 2, alert};
+        socket.write_some(boost::asio::buffer(record));
+        EXPECT_EQ(client.end(), error);
+    }
+}
+
 TEST_F(WebsocketConnector, TrustsOlderSignatures) {
     const auto older = testbed::certificates("2001");
     const testbed::Program server(
