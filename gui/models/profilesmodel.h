@@ -173,6 +173,7 @@ private:
     QString failure(int result) const;
     void removeConnections(const std::string& profile, const QStringList& names);
     void saveConnections(const std::string& profile, Connections connections);
+    bool triesAgain(const std::string& address, int result) const;
     void chooseDefaultProfile(const QString& name, UserInterface::ParameterBag& bag);
 
     static void listOwnAddress(_Account& profile);

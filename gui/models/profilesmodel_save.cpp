@@ -212,9 +212,12 @@ void ProfilesModel::saveConnections(const std::string& profile, Connections conn
         bag.appendStringParameter(Param::ProxyAuthType, one.proxy.auth);
         bag.appendStringParameter(Param::ProxyLogin, one.proxy.login);
         bag.appendStringParameter(Param::ProxyPassword, one.proxy.password);
-        int result = Executor::instance()->run(Command::AddConnection, bag);
-        if (result == kvr::result::alreadyExists)
-            result = Executor::instance()->run(Command::ModifyConnection, bag);
+        int result;
+        do {
+            result = Executor::instance()->run(Command::AddConnection, bag);
+            if (result == kvr::result::alreadyExists)
+                result = Executor::instance()->run(Command::ModifyConnection, bag);
+        } while (result < 0 && triesAgain(one.address, result));
         if (result >= 0) continue;
         areStored = false;
         emit showMessage(tr("Profile saving"), QString("%1 \"%2\": %3")
@@ -222,6 +225,16 @@ void ProfilesModel::saveConnections(const std::string& profile, Connections conn
                                                         qt(kvr::messages::error_string(result))));
     }
     if (areStored) removeConnections(profile, replaced);
+}
+
+/// The profile is stored already, so its form closes, and an address that isn't would have to be
+/// typed again. Another program may have begun a command between two of them.
+bool ProfilesModel::triesAgain(const std::string& address, int result) const {
+    if (result != kvr::result::busy && result != kvr::result::stillConnecting && result != thrown)
+        return false;
+    const QString question = tr("The address %1 has not been saved.\n\n%2\n\nTry again?")
+                                 .arg(qt(address), failure(result));
+    return Executor::instance()->askYesNo(question.toStdString(), false) == 1;
 }
 
 void ProfilesModel::remove(int row) {

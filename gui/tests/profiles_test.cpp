@@ -6,8 +6,10 @@
 #include <QAbstractItemModelTester>
 #include <QSignalSpy>
 
+#include "common/tests/fulldisk.h"
 #include "core/certs/certmetadata.h"
 #include "core/certs/certstorage.h"
+#include "core/hub/commandlock.h"
 #include "core/keys/keystorage.h"
 #include "gui/app/enums.h"
 #include "gui/app/executor.h"
@@ -245,6 +247,33 @@ TEST_F(ProfilesTest, AStoreThatCannotBeWrittenIsNamed) {
     ASSERT_EQ(model.messages.size(), 1);
     EXPECT_TRUE(model.messages[0].endsWith(path.c_str())) << model.messages[0].toStdString();
     std::filesystem::remove(path);
+}
+
+TEST_F(ProfilesTest, AnAddressThatCannotBeSavedIsNotLostWithItsForm) {
+    addProfile("office");
+    Watched model;
+    model.setCurrentProfile(0);
+    model.addConnection(0, "one", "a.ru", "443", 1, "");
+    std::optional<FullDisk> full;
+    // Events run while the profile itself is saved, and its addresses wait for their end.
+    QTimer::singleShot(0, [&] {
+        for (_Account home("home"); store().GetAccount(home) != 0;) std::this_thread::yield();
+        CommandLock saved;
+        ASSERT_TRUE(saved.tryAcquireFor(std::chrono::seconds(10)));
+        full.emplace(0);
+    });
+    int questions = 0;
+    QObject::connect(Executor::instance(), &Executor::askYesNoShow, [&](const QString& question) {
+        EXPECT_TRUE(question.contains("a.ru")) << question.toStdString();
+        if (++questions == 2) full.reset();
+        Executor::instance()->setYesNoDlgResult("yes");
+    });
+    QVariantMap values = loginMap();
+    values["profileNewName"] = "home";
+    EXPECT_TRUE(model.set(0, values));
+    EXPECT_EQ(questions, 2);
+    EXPECT_THAT(names("home"), ElementsAre("one"));
+    EXPECT_THAT(model.messages, IsEmpty());
 }
 
 TEST_F(ProfilesTest, TheKeyOfADiskIsCopiedOnlyForAProfileThatIsSaved) {

@@ -1462,6 +1462,18 @@ To modify the data, click &quot;Back&quot;</source>
         <source>Deleting password has been successfully done</source>
         <translation>Пароль удалён</translation>
     </message>
+    <message>
+        <source>The address %1 has not been saved.
+
+%2
+
+Try again?</source>
+        <translation>Адрес %1 не сохранён.
+
+%2
+
+Повторить попытку?</translation>
+    </message>
 </context>
 <context>
     <name>ProfilesPage</name>
