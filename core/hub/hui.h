@@ -49,6 +49,8 @@ struct ProfileAdaptParams;
 
 namespace UserInterface {
 
+class CertProcessor;
+
 /// Where a profile's private key is. A negative index or type: nowhere.
 struct ProfileKeyParams {
     std::string storagePath;
@@ -61,6 +63,10 @@ struct ProfileKeyParams {
 
 /// What the metadata of a certificate tell of its key. Where they don't: storage type 4, index 0.
 KVR_API ProfileKeyParams keyParamsIn(const CertMetadata& metadata);
+/// The generation of the gateways that a certificate's key is for: 3 or 4. 0: nobody can tell.
+/// Tokens would only with their PIN, and iButtons while they are touched, and nobody is asked for
+/// that; a disk may not be plugged in.
+KVR_API int keyGeneration(CertProcessor& certificates, const CertMetadata& metadata);
 
 class KVR_API HUI : public Context {
 public:

@@ -87,6 +87,16 @@ ProfileKeyParams keyParamsIn(const CertMetadata& metadata) {
     return key;
 }
 
+int keyGeneration(CertProcessor& certificates, const CertMetadata& metadata) {
+    const ProfileKeyParams place = keyParamsIn(metadata);
+    KvrSecContainer key;
+    const bool isRead = !KeyStorage::needsPin(place.storageType) &&
+                        place.storageType != KeyStorage::IBUTTON &&
+                        certificates.getPrivateKey(key, place.storagePath, place.containerIndex,
+                                                   place.storageType, "") == 0;
+    return isRead ? KeyStorage::generation(key.size()) : 0;
+}
+
 ProfileKeyParams HUI::getKeyParamsForProfile(const _Account& profile) {
     CertMetadata metadata;
     if (profile.userConfig.authType != 0 || getCertMetaForProfile(profile, metadata) != 0)
@@ -183,7 +193,10 @@ int HUI::getProfileStatus(const _Account& profile) {
     const int key = certificates.checkCertPrivateKey(index, keyValidTo);
     if (key == kvr::result::keyNotYetValid || key == kvr::result::keyExpired) return key;
     CertMetadata metadata;
-    return getCertMetaForProfile(profile, metadata) == 0 ? 0 : kvr::result::keyStorageNotFound;
+    if (getCertMetaForProfile(profile, metadata) != 0) return kvr::result::keyStorageNotFound;
+    // A newer gateway's profile with the same certificate may have brought a key of its own kind.
+    const bool isTooNew = version == 3 && keyGeneration(certificates, metadata) == 4;
+    return isTooNew ? kvr::result::keyStorageNotFound : 0;
 }
 
 std::string HUI::formatAsInfo(DistinguishedName name) const {

@@ -146,6 +146,13 @@ TEST_F(LookupsTest, StatusTellsWhatIsMissing) {
     };
     EXPECT_EQ(changed(withOwnAddress(3)), 0);
     EXPECT_EQ(changed(withOwnAddress(4)), kvr::result::noAddress);
+
+    const std::unique_ptr<KeyStorage> storage(KeyStorage::Open(&hub, "", "", KeyStorage::FS));
+    const int newer = storage->Add(SecContainer("\x30\x82" + std::string(903, '\0') + "key"));
+    profile = withKey(keyAt(KeyStorage::FS, "", "key", newer));
+    EXPECT_EQ(changed([](auto& other) { other.connection.params.rasVersion = 4; }), 0);
+    EXPECT_EQ(changed([](auto& other) { other.connection.params.rasVersion = 3; }),
+              kvr::result::keyStorageNotFound);
 }
 
 TEST_F(LookupsTest, ProfilesAreFoundByName) {

@@ -64,19 +64,14 @@ int send(UserInterface::HUI& hub, int command, const char* what, Read read) {
 
 enum class KeyFit { No, Unknown, Yes };
 
-/// Whether a certificate has a key for gateways of that generation. Tokens would tell only with
-/// their PIN, and nobody is asked for one; a disk may not be plugged in.
+/// Whether a certificate has a key for gateways of that generation.
 KeyFit findKey(CertProcessor& certificates, int index, int generation) {
     CertMetadata metadata;
     certificates.getMetadataForCert(index, metadata);
     if (metadata.getRecordData(CertMetadata::KeyIndex).empty()) return KeyFit::No;
-    const auto place = UserInterface::keyParamsIn(metadata);
-    KvrSecContainer key;
-    if (KeyStorage::needsPin(place.storageType) ||
-        certificates.getPrivateKey(key, place.storagePath, place.containerIndex, place.storageType,
-                                   "") != 0)
-        return KeyFit::Unknown;
-    return KeyStorage::generation(key.size()) == generation ? KeyFit::Yes : KeyFit::No;
+    const int found = UserInterface::keyGeneration(certificates, metadata);
+    if (found == 0) return KeyFit::Unknown;
+    return found == generation ? KeyFit::Yes : KeyFit::No;
 }
 
 bool isValid(CertProcessor& certificates, int index) {
