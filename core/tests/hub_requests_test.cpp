@@ -80,8 +80,8 @@ TEST_F(RequestsTest, ConfigurationGoesOutAsJson) {
     // Nobody replaces a file that cannot be read.
     std::ofstream("/etc/kvr/settings-tlsGlobal.json") << "{";
     std::ofstream("/etc/kvr/settings-general.json") << "{";
-    EXPECT_EQ(hub.SendCommand(Command::SetTlsSettings, tls), kvr::result::unknownError);
-    EXPECT_EQ(hub.SendCommand(Command::SetGeneralSettings, tls), kvr::result::unknownError);
+    EXPECT_EQ(hub.SendCommand(Command::SetTlsSettings, tls), kvr::result::configurationNotRead);
+    EXPECT_EQ(hub.SendCommand(Command::SetGeneralSettings, tls), kvr::result::configurationNotRead);
     EXPECT_THAT(service.heard(), IsEmpty());
 }
 
@@ -149,7 +149,7 @@ TEST_F(RequestsTest, PreferencesStayWithTheUser) {
         EXPECT_EQ(settings.getData().auto_start, i % 2);
     }
     std::ofstream(settings.getPath()) << "[";
-    EXPECT_EQ(hub.SendCommand(Command::SetGuiSettings, theme), kvr::result::unknownError);
+    EXPECT_EQ(hub.SendCommand(Command::SetGuiSettings, theme), kvr::result::configurationNotRead);
 }
 
 TEST_F(RequestsTest, UnknownCommandsAreRefused) {

@@ -44,7 +44,8 @@ public:
         for (const QChar letter : text) QTest::keyClick(&window(), letter.toLatin1());
     }
     void click(const QPoint& place, Qt::KeyboardModifiers modifiers = {}) {
-        QTest::qWait(20);  // so that everything lies where the last frame shows it
+        QTest::qWait(20);
+        window().grabWindow();  // everything lies where it is shown, however busy the machine is
         QTest::mouseClick(&window(), Qt::LeftButton, modifiers, place);
     }
 
