@@ -88,6 +88,7 @@ TEST_F(ResourcesPage, ArrowKeysPassOverTheGroupOfOnesOwn) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return hand.canUse("Update configuration"); }));
     hand.press("Delete");
     EXPECT_TRUE(hand.awaits("Are you sure you want to delete the selected server"));
+    EXPECT_TRUE(hand.awaits("It will be deleted for all users of this computer."));
     hand.press("Delete");
     EXPECT_TRUE(QTest::qWaitFor([&] { return model->takeCalls() == "removeItem(Branch) {}\n"; }));
 }

@@ -2759,6 +2759,10 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
         <source>Favorite</source>
         <translation>Избранный</translation>
     </message>
+    <message>
+        <source>It will be deleted for all users of this computer.</source>
+        <translation>Он будет удалён у всех пользователей этого компьютера.</translation>
+    </message>
 </context>
 <context>
     <name>TlsServerPanel</name>

@@ -51,11 +51,11 @@ Rectangle {
         else if (item.id !== 0) serverPanel.edit(item)
     }
     function remove(item) {
-        mainWindow.confirmDeletion(qsTr("Confirmation"),
-                                   (item.type === TlsResourcesModel.Server
-                                    ? qsTr("Are you sure you want to delete the selected server and all its resources?")
-                                    : qsTr("Are you sure you want to delete the selected resource?")) + "\n\n" + item.name,
-                                   function() { tlsResourcesModel.removeItem(indexOf(item)) })
+        var isShared = item.type === TlsResourcesModel.Server
+        var text = (isShared ? qsTr("Are you sure you want to delete the selected server and all its resources?")
+                             : qsTr("Are you sure you want to delete the selected resource?")) + "\n\n" + item.name
+        if (isShared) text += "\n\n" + qsTr("It will be deleted for all users of this computer.")
+        mainWindow.confirmDeletion(qsTr("Confirmation"), text, function() { tlsResourcesModel.removeItem(indexOf(item)) })
     }
 
     function showView(tree) {
