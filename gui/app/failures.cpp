@@ -29,6 +29,8 @@ QString failures::reason(int result) {
             return tr("Wrong password");
         case kvr::result::serviceUnavailable:
             return tr("The VPN service isn't running");
+        case kvr::result::otherUserConnected:
+            return tr("Another user is connected or logged in");
         case kvr::result::keyStorageNotFound:
         case kvr::result::keyStorageNotOpened:
         case kvr::result::keyNotLoaded:
@@ -70,6 +72,10 @@ QString failures::explanation(int result) {
     switch (result) {
         case kvr::result::serviceUnavailable:  // it may be late after a start
             return tr("Try again in a minute. If that doesn't help, restart this machine.");
+        case kvr::result::otherUserConnected:  // tunnels can outlast a log-out
+            return tr(
+                "Ask them to disconnect and log out. If they have logged out already, restart this "
+                "machine.");
         case kvr::result::authenticationFailed:
             return tr("If both are right, ask your administrator whether the account is locked.");
         case kvr::result::keyStorageNotFound:

@@ -36,7 +36,7 @@ TEST(Language, LeavesRoomForTheReasonsOfFailures) {
              {authenticationFailed, serviceUnavailable, keyNotLoaded, keyOfAnotherCertificate,
               randomNotReady, certificateExpired, certificateCheckFailed, authorityExpired,
               certificateRevoked, rootCertificateNotLoaded, crlNotYetValid, crlNotFound,
-              gatewayNotAuthentic}) {
+              gatewayNotAuthentic, otherUserConnected}) {
             popUp.showMessage(failures::reason(result), failures::explanation(result), 2, true);
             for (const QLabel* label : popUp.findChildren<QLabel*>()) {
                 const int another = label->fontMetrics().lineSpacing() / 2;

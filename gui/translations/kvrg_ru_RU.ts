@@ -3206,6 +3206,14 @@ It stays as it is. Until it is mended or moved away, no profile can be saved.</s
         <source>If it is right, ask your administrator.</source>
         <translation>Если они верны, обратитесь к администратору.</translation>
     </message>
+    <message>
+        <source>Another user is connected or logged in</source>
+        <translation>Подключён или работает другой пользователь</translation>
+    </message>
+    <message>
+        <source>Ask them to disconnect and log out. If they have logged out already, restart this machine.</source>
+        <translation>Попросите его отключиться и выйти из системы. Если он уже вышел, перезагрузите компьютер.</translation>
+    </message>
 </context>
 <context>
     <name>iButton</name>
