@@ -30,6 +30,9 @@ int anywhere(int start, int length, int size) {
 EntropyModel::EntropyModel(QObject* parent)
     : QObject(parent), random_(crypto::getGostRandom(false)) {
     connect(&moving_, &QTimer::timeout, this, &EntropyModel::moveTarget);
+    typingOn_.setSingleShot(true);
+    typingOn_.setInterval(500ms);
+    connect(&typingOn_, &QTimer::timeout, this, [this] { qApp->removeEventFilter(this); });
 }
 
 EntropyModel::~EntropyModel() {
@@ -74,6 +77,7 @@ void EntropyModel::showTarget() {
     connect(target_, &Target::missed, this, &EntropyModel::onTargetMissed, Qt::QueuedConnection);
     // The target has taken the keyboard from the dialog with "Cancel".
     if (window_) connect(target_, &Target::typed, window_, &QWindow::requestActivate);
+    typingOn_.stop();
     qApp->installEventFilter(this);
     moveTarget();
 }
@@ -110,7 +114,9 @@ bool EntropyModel::eventFilter(QObject* /*receiver*/, QEvent* event) {
     const auto& key = *static_cast<const QKeyEvent*>(event);
     if (key.text().isEmpty() || !key.text().front().isPrint()) return false;
     // A key that is held comes at the machine's pace. And the last one ends what it is sent to.
-    if (!key.isAutoRepeat())
+    if (typingOn_.isActive())
+        typingOn_.start();
+    else if (!key.isAutoRepeat())
         QMetaObject::invokeMethod(this, &EntropyModel::onTyped, Qt::QueuedConnection);
     return true;
 }
@@ -175,11 +181,10 @@ void EntropyModel::cancelEntropyGeneration() {
 void EntropyModel::end() {
     generating_ = false;
     worker_.cancel();
-    // Nobody stops typing at once, and the next dialog isn't meant.
-    QTimer::singleShot(isTyping_ ? 1s : 0s, this, [this] {
-        if (!generating_) qApp->removeEventFilter(this);
-    });
-    isTyping_ = false;
+    if (std::exchange(isTyping_, false))
+        typingOn_.start();
+    else
+        qApp->removeEventFilter(this);
     moving_.stop();
     counter_.reset();
     if (target_) {

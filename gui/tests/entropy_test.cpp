@@ -87,15 +87,18 @@ TEST_F(EntropyTest, SoDoesTypingButNotAHeldKey) {
     EXPECT_EQ(ended_, "ready");
     EXPECT_EQ(seed_.size(), 40);
 
-    // Whoever goes on typing for a moment presses nothing in the next dialog.
+    // Whoever goes on typing, however long, writes nothing into the next dialog. After a pause, a
+    // password loses no letter.
     QLineEdit next;
     next.show();
-    QTest::keyClick(&next, Qt::Key_B);
+    for (int typed = 0; typed < 15; ++typed) {
+        QTest::keyClick(&next, Qt::Key_B);
+        QTest::qWait(100);
+    }
     EXPECT_EQ(next.text(), "");
-    EXPECT_TRUE(await([&] {
-        QTest::keyClick(&next, Qt::Key_C);
-        return next.text() == "c";
-    }));
+    QTest::qWait(600);
+    QTest::keyClick(&next, Qt::Key_C);
+    EXPECT_EQ(next.text(), "c");
 }
 
 TEST_F(EntropyTest, KeysLeadBackToTheWindow) {
