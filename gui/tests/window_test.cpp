@@ -4,6 +4,7 @@
 #include <QAbstractItemModel>
 #include <QEventLoop>
 #include <QQmlProperty>
+#include <QQuickItem>
 #include <QScreen>
 #include <QTest>
 #include <QTimer>
@@ -434,6 +435,22 @@ TEST_F(Window, ATunnelThatIsSoonBackIsToldOf) {
     EXPECT_THAT(screens.tray.takeCalls(), HasSubstr("(Reconnecting to Office, Connecting, 1)"));
     EXPECT_THAT(afterwards("Login failed", QmlExecutor::REPLY_WARNING_TYPE),
                 Not(HasSubstr("showConnection")));
+}
+
+TEST_F(Window, AQuestionWaitsForTheEndOfAWord) {
+    settle(screens);
+    QQuickItem* field = nullptr;
+    for (auto* item : screens.window().findChildren<QQuickItem*>())
+        if (item->inherits("QQuickTextInput") && item->isVisible() && item->isEnabled())
+            field = item;
+    ASSERT_TRUE(field);
+    field->forceActiveFocus();
+    press(Qt::Key_A);
+    screens.executor.ask("getOneTimePassword", {});
+    settle(screens);
+    press(Qt::Key_B);
+    EXPECT_EQ(field->property("text").toString().toLower(), "ab");
+    EXPECT_TRUE(QTest::qWaitFor([] { return QGuiApplication::modalWindow(); }));
 }
 
 TEST_F(Window, QuestionsLeaveTheDialogsOfTheScreensAlone) {

@@ -1,4 +1,4 @@
-import QtQml 2.15
+import QtQuick 2.15
 
 // The dialogs that want an answer or have something to tell: one at a time, in front of the user.
 QtObject {
@@ -20,6 +20,7 @@ QtObject {
     function forget() { waiting = [] }
 
     function next() {
+        if (typing.running && waiting.length && waiting[0].question) return
         while (!shown && waiting.length) {
             var first = waiting.shift()
             if (first.question && first.question !== line.question) continue
@@ -44,6 +45,7 @@ QtObject {
         var last = shown
         last.dialog.closed.disconnect(finish)
         shown = null
+        typing.stop()  // that was the answer
         if (!last.question || last.question === question) {
             if (last.then) last.then()
             else if (last.question) dismissed(last.question)
@@ -54,6 +56,16 @@ QtObject {
     Component.onDestruction: if (shown) shown.dialog.closed.disconnect(finish)
     onQuestionChanged: if (shown && shown.question && shown.question !== question) shown.dialog.close()
 
+    // A question that comes in the middle of a word would take the rest of it, and the Return behind a password.
+    readonly property Timer typing: Timer {
+        interval: 700
+        onTriggered: line.next()
+    }
+    readonly property Connections field: Connections {
+        target: mainWindow.activeFocusItem
+        ignoreUnknownSignals: true  // the keyboard may be anywhere
+        function onTextEdited() { line.typing.restart() }
+    }
     readonly property Connections window: Connections {
         target: mainWindow
         function onVisibleChanged() {
