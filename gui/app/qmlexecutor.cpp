@@ -100,11 +100,11 @@ void QmlExecutor::listen() {
 
 void QmlExecutor::onChangeConnectState(int state) {
     // Whoever has ended a tunnel meanwhile does not want another one.
-    if (state != Enums::STATE_FREE && state != Enums::STATE_FAILED) {
-        autoConnecting_->stop();
-        awaitsNetwork_ = false;
-    }
-    (state == Enums::STATE_CONNECTING ? mayTryAgain_ : connectsByItself_) = false;
+    if (state != Enums::STATE_FREE && state != Enums::STATE_FAILED) forgetNextAttempt();
+    if (state != Enums::STATE_CONNECTING) connectsByItself_ = false;
+    // The tunnel may be older than this program, or made by another one.
+    const std::string current = executor_->currentConnectionName();
+    if (state == Enums::STATE_CONNECTED && !current.empty()) wanted_ = current;
     if (std::exchange(connectionState_, state) != state) emit connectStateChanged(state);
 }
 

@@ -378,6 +378,7 @@ private:
     bool prepare(_Account& profile);
     std::string defaultProfile() const;
     void connectByItself();
+    void forgetNextAttempt();
     void awaitWhatLacks(int result);
     bool askUserToTouchIButton();
     void askiButtonMessage();
@@ -409,7 +410,7 @@ private:
     bool checkCrl_ = true;
     QTimer* const autoConnecting_ = new QTimer(this);
     bool connectsByItself_ = false;  // nobody has asked for the attempt that runs
-    bool wantsDefault_ = true;       // the user has chosen no other profile since
+    std::string wanted_;             // the profile that was connected last
     bool awaitsNetwork_ = false;     // for the next such attempt
     bool mayTryAgain_ = false;       // once what it lacked has come
     bool hasLoadedLists_ = false;    // once is enough

@@ -60,9 +60,10 @@ bool QmlExecutor::prepare(_Account& profile) {
 
 void QmlExecutor::connectWithProfile(const QString& name, const QString& password,
                                      const QString& pin, int address) {
+    forgetNextAttempt();
     _Account profile(name.toStdString());
     if (!prepare(profile)) return;
-    wantsDefault_ = profile.name == defaultProfile();
+    wanted_ = profile.name;
     executor_->ExecuteConnect(profile.name, secret(password), secret(pin), storePassword_,
                               storePin_, address);
     storePassword_ = storePin_ = false;
@@ -80,13 +81,14 @@ std::string QmlExecutor::defaultProfile() const {
 }
 
 bool QmlExecutor::connectWithDefaultProfile(int address) {
+    forgetNextAttempt();
     _Account profile(defaultProfile());
     if (profile.name.empty()) {
         kvr::log::debug("Default profile is not set");
         return false;
     }
     if (!prepare(profile)) return false;
-    wantsDefault_ = true;
+    wanted_ = profile.name;
     executor_->ExecuteConnect(profile.name, stored(profile.userConfig.password),
                               stored(profile.userConfig.pin), false, false, address);
     return true;
@@ -95,6 +97,12 @@ bool QmlExecutor::connectWithDefaultProfile(int address) {
 void QmlExecutor::connectByItself() {
     if (awaitsNetwork_ && lacksNetwork()) return autoConnecting_->start();
     connectsByItself_ = autoConnect_ && connectWithDefaultProfile();
+}
+
+/// The user decides himself, which may take him minutes: to find an iButton, say.
+void QmlExecutor::forgetNextAttempt() {
+    autoConnecting_->stop();
+    awaitsNetwork_ = mayTryAgain_ = false;
 }
 
 /// Whoever logs in may be quicker than the service and the network, a tunnel may go with its
@@ -110,7 +118,8 @@ void QmlExecutor::awaitWhatLacks(int result) {
 
     const bool lacksLists =
         byItself && (result == kvr::result::crlNotFound || result == kvr::result::crlOutdated);
-    const bool lacksService = wantsDefault_ && result == kvr::result::serviceUnavailable;
+    const bool lacksService = result == kvr::result::serviceUnavailable &&
+                              (wanted_.empty() || wanted_ == defaultProfile());
     if (lacksLists || lacksService) mayTryAgain_ = true;
     if (!lacksLists || std::exchange(hasLoadedLists_, true)) return;
     QTimer::singleShot(0, this, [this] {
@@ -128,6 +137,7 @@ void QmlExecutor::rejectTestConnection() {
 }
 
 void QmlExecutor::disconnectLink() {
+    forgetNextAttempt();  // the tunnel may have gone while he was asked whether he is sure
     executor_->CancelConnect();
 }
 

@@ -179,8 +179,17 @@ TEST_F(ControllerTest, ConnectsByItselfWhenTheServiceReturns) {
         emit executor.changeConnectState(Enums::STATE_FREE);
         emit executor.serviceFound(true);
         EXPECT_EQ(timer->isActive(), isDefault) << "it went with the tunnel";
-        timer->stop();
+        controller_->disconnectLink();
+        EXPECT_FALSE(timer->isActive()) << "the user had just ended that tunnel";
     }
+
+    follow([&] { controller_->connectWithProfile("office"); });
+    follow([&] {
+        executor.ExecuteConnect("home", {}, {}, false, false, -1);
+        emit executor.changeConnectState(Enums::STATE_CONNECTED);
+    });
+    emit executor.serviceFound(true);
+    EXPECT_FALSE(timer->isActive()) << "another program has chosen that tunnel";
 }
 
 TEST_F(ControllerTest, TellsOfMessagesInParts) {
