@@ -701,6 +701,17 @@ TEST(Start, NeedsNoNewSeedOnceTheClockIsRight) {
                 AllOf(HasSubstr("onApplicationInitialized"), Not(HasSubstr("updateEntropySeed"))));
 }
 
+TEST(Start, GoesOnWithoutANewSeedIfTheClockIsRightMeanwhile) {
+    Screens screens;
+    screens.executor.results["checkEntropySeedValidity"] = QmlExecutor::RequiredToUpdateSeed;
+    screens.executor.results["updateEntropySeed"] = QmlExecutor::EntropySeedUpdateInterrupted;
+    settle(screens);
+    screens.executor.results["checkEntropySeedValidity"] = QmlExecutor::SeedIsValid;
+    screentest::Hand(screens.window()).press("Update entropy");
+    EXPECT_THAT(screens.executor.awaitCalls("onApplicationInitialized"),
+                HasSubstr("onApplicationInitialized"));
+}
+
 TEST(Start, EndsWithItsWindowWhileTheSeedIsMade) {
     Screens screens;
     screens.executor.results["checkEntropySeedValidity"] = QmlExecutor::RequiredToUpdateSeed;

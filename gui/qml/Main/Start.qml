@@ -19,7 +19,10 @@ Item {
     // Without a seed there is no program.
     function update() {
         var result = Executor.updateEntropySeed()
-        if (result === Executor.EntropySeedUpdated) return continueInit2()
+        // Only a late clock may have made the old one look bad.
+        var isOldGood = result === Executor.EntropySeedUpdateInterrupted
+                        && Executor.checkEntropySeedValidity() >= Executor.SeedIsValid
+        if (isOldGood || result === Executor.EntropySeedUpdated) return continueInit2()
         closingDialog.load().hasFailed = result === Executor.EntropySeedUpdateFailed
         closingDialog.open()
     }
