@@ -41,6 +41,16 @@ TEST_F(ResourcesPage, AddsWhatIsNotThereYet) {
         "\n");
 }
 
+TEST_F(ResourcesPage, TakesAddressesFromABrowser) {
+    hand.press("Add");
+    hand.press("Resource");
+    hand.type("Address", "https://mail.example.ru:8443/start");
+    EXPECT_FALSE(hand.canUse("Add")) << "the port has its own field";
+    hand.type("Address", "https://mail.example.ru/start?a=b#c");
+    hand.press("Add");
+    EXPECT_NE(model->takeCalls().find(R"("host":"mail.example.ru")"), std::string::npos);
+}
+
 TEST_F(ResourcesPage, EditsTheSameResourceAfterARefresh) {
     hand.press("Wiki");
     const int host = model->roleNames().key("host");

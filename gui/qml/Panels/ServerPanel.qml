@@ -67,7 +67,7 @@ TWPanel {
             controlWidth: 290
             AddressField {
                 id: address
-                validator: RegExpValidator { regExp: /[a-zA-Z0-9.-]{0,128}/ }
+                longest: 128
             }
         }
         FormRow {
