@@ -9,6 +9,7 @@
 #include "core/keys/keystorage.h"
 #include "core/log/log.h"
 #include "core/messages/codes.h"
+#include "core/settings/usersettings.h"
 #include "core/users/personals.h"
 #include "gui/app/executor.h"
 #include "gui/app/qmlexecutor.h"
@@ -168,19 +169,22 @@ void QmlExecutor::onApplicationInitialized() {
     autoConnecting_->start();
 }
 
-/// Without a word, a profile store that cannot be read would look like an empty one.
+/// Without a word, files that cannot be read would look like empty ones.
 void QmlExecutor::tellOfDamage() {
+    const auto tellOf = [this](const QString& title, const std::string& path) {
+        tell(title, tr("The file that holds them is damaged, or belongs to somebody else:\n\n%1\n\n"
+                       "It stays as it is. Until it is mended or moved away, none can be saved.")
+                        .arg(qt(path)));
+    };
     const Config store(Personals(executor_->username, {}).CfgPath());
     // One that cannot even be opened, or its folder, is often root's, after `sudo`.
     std::error_code error;
     bool isLost = std::filesystem::exists(store.Path(), error) || error;
     guarded(__func__, [&] { isLost = store.IsDamaged(); });
-    if (!isLost) return;
-    tell(
-        tr("Your profiles cannot be read"),
-        tr("The file that holds them is damaged, or belongs to somebody else:\n\n%1\n\nIt stays as "
-           "it is. Until it is mended or moved away, no profile can be saved.")
-            .arg(qt(store.Path())));
+    if (isLost) tellOf(tr("Your profiles cannot be read"), store.Path());
+
+    UserSettings resources(executor_->username);
+    if (resources.isDamaged()) tellOf(tr("Your resources cannot be read"), resources.getPath());
 }
 
 /// The screens take the request away when the connection stands or has failed.

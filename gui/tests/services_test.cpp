@@ -6,6 +6,7 @@
 #include "core/certs/certstorage.h"
 #include "core/log/log.h"
 #include "core/settings/guisettings.h"
+#include "core/settings/usersettings.h"
 #include "gui/app/executor.h"
 #include "gui/app/qmlexecutor.h"
 #include "gui/tests/client.h"
@@ -87,8 +88,9 @@ TEST_F(ServicesTest, PreferencesThatCannotBeSavedAreToldOnce) {
     std::filesystem::remove(path);
 }
 
-TEST_F(ServicesTest, AStoreThatCannotBeOpenedIsNotSilentlyEmpty) {
+TEST_F(ServicesTest, FilesThatCannotBeReadAreNotSilentlyEmpty) {
     const std::string path = Personals("ivan", "").CfgPath();
+    const std::string resources = UserSettings("ivan").getPath();
     std::vector<std::string> told;
     QObject::connect(controller_, &QmlExecutor::showMessage, [&](auto, const QString& text) {
         told.push_back(text.toStdString());
@@ -96,10 +98,11 @@ TEST_F(ServicesTest, AStoreThatCannotBeOpenedIsNotSilentlyEmpty) {
     });
     std::filesystem::remove(path);
     std::filesystem::create_symlink(path, path);  // tests may read any file and folder
+    std::ofstream(resources) << "damaged";
     controller_->onApplicationInitialized();
-    EXPECT_TRUE(await([&] { return !told.empty() && controller_->question() == 0; }));
-    EXPECT_THAT(told, ElementsAre(HasSubstr(path)));
-    std::filesystem::remove(path);
+    EXPECT_TRUE(await([&] { return told.size() == 2 && controller_->question() == 0; }));
+    EXPECT_THAT(told, ElementsAre(HasSubstr(path), HasSubstr(resources)));
+    for (const std::string& file : {path, resources}) std::filesystem::remove(file);
 }
 
 TEST_F(ServicesTest, TheProgramStartsAtLogin) {

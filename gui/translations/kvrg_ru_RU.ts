@@ -2124,12 +2124,16 @@ Try again?</source>
 
 %1
 
-It stays as it is. Until it is mended or moved away, no profile can be saved.</source>
-        <translation>Файл с профилями повреждён или принадлежит другому пользователю:
+It stays as it is. Until it is mended or moved away, none can be saved.</source>
+        <translation>Файл, в котором они хранятся, повреждён или принадлежит другому пользователю:
 
 %1
 
-Он останется как есть. Пока он не исправлен или не перемещён, профили не сохраняются.</translation>
+Он останется как есть. Пока он не исправлен или не перемещён, изменения не сохраняются.</translation>
+    </message>
+    <message>
+        <source>Your resources cannot be read</source>
+        <translation>Не удаётся прочитать ресурсы</translation>
     </message>
 </context>
 <context>
