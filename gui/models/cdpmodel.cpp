@@ -15,6 +15,7 @@
 #include "core/users/personals.h"
 #include "core/users/safefile.h"
 #include "gui/app/executor.h"
+#include "gui/app/qmlexecutor.h"
 #include "gui/models/certificatemodel.h"
 #include "gui/shared/localpath.h"
 #include "gui/shared/texts.h"
@@ -273,8 +274,17 @@ int CdpModel::importCrlFromFile(const QString& path) {
 
 void CdpModel::importCrlFromFolder(const QString& path) {
     const QDir folder = QFileInfo(localPath(path)).absolutePath();
-    for (const QString& name : folder.entryList({"*.crl"}))
-        importCrlFromFile(folder.filePath(name));
+    QStringList failures;
+    for (const QString& name : folder.entryList({"*.crl"}, QDir::Files)) {
+        const int result = importCrlFromFile(folder.filePath(name));
+        if (result >= 0) continue;
+        failures << name + ": " +
+                        (result == kvr::result::invalidCrl  // whatever the service dislikes
+                             ? tr("It is damaged, or its root certificate is not installed")
+                             : qt(kvr::messages::error_string(result)));
+    }
     read();
     emit Executor::instance()->updateCertificatesList();  // their states rest on the lists
+    if (!failures.isEmpty())
+        emit showMessage(QmlExecutor::tr("Failed to import CRL"), failures.join('\n'));
 }

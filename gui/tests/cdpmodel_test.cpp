@@ -161,7 +161,7 @@ TEST_F(CdpModelTest, AllListsOfAFolderAreImported) {
     std::filesystem::create_directories(folder / "folder.crl");
     std::ofstream(folder / "root.crl") << root.revocationList({});
     std::ofstream(folder / "OTHER.CRL") << other.revocationList({});
-    std::ofstream(folder / "other.txt") << "no list";
+    for (const char* name : {"broken.crl", "other.txt"}) std::ofstream(folder / name) << "no list";
     const auto entries = [] {
         return std::distance(std::filesystem::directory_iterator("/tmp"), {});
     };
@@ -171,6 +171,8 @@ TEST_F(CdpModelTest, AllListsOfAFolderAreImported) {
     QObject::connect(Executor::instance(), &Executor::updateCertificatesList, [&] { ++looks; });
     model.importCrlFromFolder("/tmp/lists #1/root.crl");
     EXPECT_EQ(looks, 1);
+    EXPECT_THAT(model.messages, ElementsAre("Failed to import CRL: broken.crl: It is damaged, or "
+                                            "its root certificate is not installed"));
     EXPECT_LT(model.importCrlFromFile("/tmp/lists #1/other.txt"), 0);
     EXPECT_LT(model.importCrlFromFile("/nowhere"), 0);
     std::list<int> stored;

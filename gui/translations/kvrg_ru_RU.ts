@@ -144,6 +144,10 @@
         <source>Editing CDP url</source>
         <translation>Изменение точки распространения</translation>
     </message>
+    <message>
+        <source>It is damaged, or its root certificate is not installed</source>
+        <translation>Файл повреждён, или не установлен корневой сертификат издателя</translation>
+    </message>
 </context>
 <context>
     <name>CertImportMasterPanel</name>
