@@ -113,6 +113,27 @@ TEST_F(Table, SharesItsWidthAmongColumns) {
     EXPECT_TRUE(narrow.starts_with("50,0,") && narrow.ends_with(",50")) << narrow;
 }
 
+TEST(Tree, ScrollsToRowsThatAreNew) {
+    QStandardItemModel model;
+    Screen screen(R"(
+        TWTreeView {
+            objectName: "tree"; width: 400; height: 300
+            sourceModel: window.model
+            TWTreeViewColumn { role: "display" }
+            function restore(y) { expand(sourceModel.index(49, 0)); scrollTo(y) }
+        })",
+                  {{"model", QVariant::fromValue<QObject*>(&model)}});
+    const int place = 100 * rowHeight;
+    for (int time = 0; time < 3; ++time) {
+        model.clear();
+        for (int i = 0; i < 50; ++i) model.appendRow(new QStandardItem("row"));
+        for (int i = 0; i < 100; ++i) model.item(49)->appendRow(new QStandardItem("child"));
+        QMetaObject::invokeMethod(&screen["tree"], "restore", Q_ARG(QVariant, place));
+        QTest::qWait(50);
+        EXPECT_EQ(screen["tree"].property("contentY"), place);
+    }
+}
+
 TEST(Tree, IsUsedByMouseAndKeyboard) {
     QStandardItemModel model;
     for (const char* name : {"A", "B"}) {

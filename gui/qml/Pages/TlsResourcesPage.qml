@@ -90,11 +90,11 @@ Rectangle {
                 expanded = topLevel().filter(tree.isExpanded).map(function(index) { return tlsResourcesModel.getItem(index).id })
         }
         function restore() {
-            if (!isTree) return table.contentY = listY
+            if (!isTree) return table.scrollTo(listY)
             topLevel().forEach(function(index) {
                 if (expanded.includes(tlsResourcesModel.getItem(index).id)) tree.expand(index)
             })
-            tree.contentY = treeY
+            tree.scrollTo(treeY)
         }
     }
     TlsResourcesModel {

@@ -9,7 +9,7 @@ T.Control {
     default property list<ViewColumn> columns
     property var sourceModel
     property alias filterString: rows.filter
-    property alias contentY: list.contentY
+    readonly property real contentY: list.contentY - list.originY  // new rows may begin anywhere
     property string emptyDataText
     property string toolTipText
     property bool headerVisible: true
@@ -59,6 +59,13 @@ T.Control {
         position = Math.max(0, Math.min(position, list.count - 1))
         picked(position, modifiers || 0)
         list.positionViewAtIndex(position, ListView.Contain)
+    }
+
+    // As contentY tells it. Later, when the list has the rows that are new now.
+    function scrollTo(y) { Qt.callLater(scroll, y) }
+    function scroll(y) {
+        list.forceLayout()
+        list.contentY = list.originY + Math.max(0, Math.min(y, list.contentHeight - list.height))
     }
 
     implicitWidth: 400
