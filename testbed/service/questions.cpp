@@ -50,6 +50,8 @@ void Questions::answer(Ask type, Reader content) {
         answer.secret.store = content.number<std::uint8_t>() != 0;
     }
     const std::lock_guard lock(mutex_);
+    if (!unanswered_.empty()) unanswered_.pop_front();
+    if (!unanswered_.empty()) return;  // it was for one that nobody asks any more
     answer_ = std::move(answer);
     answered_.notify_all();
 }
@@ -59,7 +61,11 @@ std::optional<Questions::Secret> Questions::ask(const Question& question, const 
     const auto start = steady_clock::now();
     std::unique_lock lock(mutex_);
     answer_.reset();
-    client_->tell(question.type, text);
+    // After an attempt that was given up, the user may still have the same one before him.
+    if (unanswered_.empty() || unanswered_.back() != std::pair(question.type, text)) {
+        unanswered_.emplace_back(question.type, text);
+        client_->tell(question.type, text);
+    }
     const auto answered = [&] {
         return answer_ && (answer_->type == question.yes || answer_->type == question.no);
     };

@@ -3,11 +3,13 @@
 
 #include <chrono>
 #include <condition_variable>
+#include <deque>
 #include <memory>
 #include <mutex>
 #include <optional>
 #include <stop_token>
 #include <string>
+#include <utility>
 
 #include "core/secrets/kvr_passwd.h"
 #include "testbed/service/client.h"
@@ -54,8 +56,9 @@ private:
 
     const std::shared_ptr<Client> client_;
     const std::string profile_;
-    std::mutex mutex_;  // guards the answer
+    std::mutex mutex_;  // guards what follows
     std::condition_variable_any answered_;
+    std::deque<std::pair<Tell, std::string>> unanswered_;  // front ends answer one after the other
     std::optional<Answer> answer_;
 };
 

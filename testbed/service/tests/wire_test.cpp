@@ -1,6 +1,8 @@
 // The service as its clients meet it. They are played here byte by byte.
 #include <gmock/gmock.h>
 
+#include <future>
+
 #include "common/base64.h"
 #include "core/certs/crlmanager.h"
 #include "core/config/config.h"
@@ -14,6 +16,7 @@
 #include "testbed/machine/office.h"
 #include "testbed/packets.h"
 #include "testbed/program.h"
+#include "testbed/service/questions.h"
 #include "testbed/service/tests/front.h"
 #include "testbed/service/wish.h"
 
@@ -133,6 +136,46 @@ TEST_F(ServiceTest, TellsThatALongRequestGoesOn) {
     EXPECT_EQ(front.hear().first, Tell::Alive);
     request.finish(0);
     while (front.hear().first != Tell::Final) continue;
+}
+
+// A laptop may come to another network while its user is being asked.
+TEST_F(ServiceTest, TakesAnAnswerForItsOwnQuestionOnly) {
+    const Front front;
+    const auto client = std::make_shared<service::Client>(front.path(), 0);
+    Questions questions(client, "office");
+    const auto shown = [&] {
+        Told told;
+        do told = front.hear();
+        while (told.first == Tell::Alive);
+        return told.second;
+    };
+    std::stop_source attempt;
+    const auto trusts = [&](const char* certificate) {
+        return std::async(std::launch::async,
+                          [&questions, certificate, stop = attempt.get_token()] {
+                              return questions.trustsServer(certificate, stop);
+                          });
+    };
+    auto answer = trusts("a gateway");
+    EXPECT_EQ(shown(), "a gateway");
+    attempt.request_stop();
+    EXPECT_FALSE(answer.get());
+
+    attempt = std::stop_source();
+    answer = trusts("an impostor");
+    EXPECT_EQ(shown(), "an impostor");
+    questions.answer(Ask::TrustServer, Reader({}));  // the gateway
+    EXPECT_EQ(answer.wait_for(100ms), std::future_status::timeout);
+    attempt.request_stop();
+    EXPECT_FALSE(answer.get());
+
+    attempt = std::stop_source();
+    answer = trusts("an impostor");  // is still being shown
+    EXPECT_EQ(answer.wait_for(100ms), std::future_status::timeout);
+    questions.answer(Ask::TrustServer, Reader({}));
+    EXPECT_TRUE(answer.get());
+    client->tell(Tell::Information, "the end");
+    EXPECT_EQ(shown(), "the end");
 }
 
 TEST_F(ServiceTest, KeepsTheLogOfAllProcesses) {
