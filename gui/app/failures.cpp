@@ -41,6 +41,8 @@ QString failures::reason(int result) {
             return tr("The key can't be written");
         case kvr::result::certificateExpired:
             return tr("Your certificate has expired, or the clock is wrong");
+        case kvr::result::gatewayCertificateExpired:
+            return tr("Server certificate has expired, or the clock is wrong");
         case kvr::result::authorityExpired:
             return tr("The root certificate has expired, or the clock is wrong");
         case kvr::result::certificateRevoked:

@@ -50,7 +50,7 @@ PopUp::PopUp(QWidget* parent)
     const double dp = MyDevice::instance()->dp();
     titleLabel_.setFixedSize(static_cast<int>(282 * dp), static_cast<int>(50 * dp));
     titleLabel_.setAlignment(Qt::AlignLeft | Qt::AlignTop);
-    titleLabel_.setContentsMargins(0, 16, 8, 0);
+    titleLabel_.setContentsMargins(0, 10, 8, 0);  // two lines fit
     titleLabel_.setWordWrap(true);
     titleLabel_.setTextFormat(Qt::PlainText);
     titleLabel_.setFont(QFont("Open Sans", 10, QFont::Bold));
@@ -66,7 +66,7 @@ PopUp::PopUp(QWidget* parent)
 
     auto* const layout = new QGridLayout(this);
     layout->setSpacing(0);
-    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setContentsMargins(0, 0, 0, 2);  // for the frame
     layout->addWidget(&iconLabel_, 0, 0, -1, 1);
     layout->addWidget(&titleLabel_, 0, 1);
     layout->addWidget(&textLabel_, 1, 1);

@@ -3124,7 +3124,7 @@ It stays as it is. Until it is mended or moved away, none can be saved.</source>
     </message>
     <message>
         <source>The button &quot;Load&quot; on the page &quot;Certificates&quot;, &quot;CDP&quot; gets lists. If that fails, ask your administrator for them.</source>
-        <translation>Чтобы загрузить списки, откройте «Сертификаты», «Точки распространения CRL» и нажмите «Загрузить». Если не получится, обратитесь к администратору.</translation>
+        <translation>Загрузите списки («Сертификаты», «Точки распространения CRL», «Загрузить»). Если не получится, обратитесь к администратору.</translation>
     </message>
     <message>
         <source>Wrong one-time code</source>
@@ -3144,7 +3144,7 @@ It stays as it is. Until it is mended or moved away, none can be saved.</source>
     </message>
     <message>
         <source>This machine&apos;s clock shows %1.</source>
-        <translation>Часы этого компьютера показывают %1.</translation>
+        <translation>Часы показывают %1.</translation>
     </message>
     <message>
         <source>Ask your administrator for it, and import it on the page &quot;Certificates&quot;, &quot;Root&quot;.</source>
@@ -3221,6 +3221,10 @@ It stays as it is. Until it is mended or moved away, none can be saved.</source>
     <message>
         <source>Ask them to disconnect and log out. If they have logged out already, restart this machine.</source>
         <translation>Попросите его отключиться и выйти из системы. Если он уже вышел, перезагрузите компьютер.</translation>
+    </message>
+    <message>
+        <source>Server certificate has expired, or the clock is wrong</source>
+        <translation>Срок сертификата сервера истёк, или сбились часы</translation>
     </message>
 </context>
 <context>

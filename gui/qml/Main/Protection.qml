@@ -25,6 +25,9 @@ Rectangle {
     readonly property bool isBusy: state === Enums.STATE_CONNECTING || state === Enums.STATE_DISCONNECTING
     readonly property bool canCancel: state === Enums.STATE_CONNECTING || isLost
     readonly property bool isSlow: canCancel && patience.isOver && step
+    readonly property string tip: [  // what has no room here, and what to do about a failure
+        summary.truncated && summary.text !== explanation ? summary.text : "",
+        explanation || (summary.truncated && isSlow ? step : "")].filter(Boolean).join("\n")
     readonly property color ink: isConnected ? ThemeState.currentTheme.textOnAccent
                                : hasFailed ? ThemeState.currentTheme.error
                                : isLost ? ThemeState.currentTheme.warning : ThemeState.currentTheme.text
@@ -79,8 +82,7 @@ Rectangle {
 
     TWIcon {  // shows nothing but the tip
         anchors.fill: parent
-        toolTipText: sign.hasFailed ? sign.explanation
-                   : summary.truncated ? summary.text + (sign.isSlow ? "\n" + sign.step : "") : ""
+        toolTipText: sign.tip
     }
     RowLayout {
         id: row
@@ -137,7 +139,7 @@ Rectangle {
             Layout.rightMargin: -6
             visible: sign.hasFailed
             text: qsTr("Close")
-            toolTipText: visualFocus && sign.explanation || text  // keys can't hover over the sign
+            toolTipText: visualFocus && sign.tip || text  // keys can't hover over the sign
             iconItem { name: "base-actions_close"; color: sign.ink }
             onClicked: sign.fail("", "")
         }
