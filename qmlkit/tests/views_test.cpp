@@ -80,6 +80,15 @@ TEST_F(Table, OpensRowsByDoubleClickAndReturn) {
     EXPECT_EQ(screen.heard(), "open 0,open 2,open 1");
 }
 
+TEST_F(Table, OpensNoRowWhenTheFirstClickWasForSomethingElse) {
+    screen.click({500, 350});
+    QTest::mousePress(&screen.window(), Qt::LeftButton, {}, row(1));
+    QMouseEvent second(QEvent::MouseButtonDblClick, row(1), Qt::LeftButton, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(&screen.window(), &second);
+    QTest::mouseRelease(&screen.window(), Qt::LeftButton, {}, row(1));
+    EXPECT_EQ(screen.heard(), "selected 2");
+}
+
 TEST_F(Table, SortsByItsHeader) {
     screen.click({40, 16});
     EXPECT_EQ(table.property("sortIndicatorOrder"), Qt::DescendingOrder);

@@ -8,6 +8,7 @@ MouseArea {
     property Item view
     readonly property var entry: model  // with the roles of Rows
     property bool wasSelectedAlone
+    property bool wasClicked  // since the mouse has come
     readonly property bool hasKeyboard: view.activeFocus && Boolean(entry.isCurrent)
 
     width: ListView.view.width
@@ -31,8 +32,13 @@ MouseArea {
         wasSelectedAlone = entry.isSelected && view.rows.selectedCount === 1
         view.picked(index, mouse.modifiers)
     }
-    onClicked: if (wasSelectedAlone) view.pickedAgain(index, mouse.modifiers)
-    onDoubleClicked: view.opened(entry.sourceIndex)
+    onClicked: {
+        wasClicked = true
+        if (wasSelectedAlone) view.pickedAgain(index, mouse.modifiers)
+    }
+    onExited: wasClicked = false
+    // The first click may have been for a button, and opened this list.
+    onDoubleClicked: if (wasClicked) view.opened(entry.sourceIndex)
 
     Rectangle {
         anchors { fill: parent; leftMargin: 4; rightMargin: 4; topMargin: 1; bottomMargin: 1 }
