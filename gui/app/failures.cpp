@@ -121,8 +121,7 @@ QString failures::explanation(int result) {
             // A clock that is ahead makes all lists look old, the latest, too.
             return (result == kvr::result::crlOutdated ? clock() : text + ".") + "\n" +
                    tr("The button \"Load\" on the page \"Certificates\", \"CDP\" gets lists. If "
-                      "that "
-                      "fails, ask your administrator for them.");
+                      "that fails, ask your administrator for them.");
         default:
             return text;
     }
