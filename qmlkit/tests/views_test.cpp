@@ -89,6 +89,17 @@ TEST_F(Table, OpensNoRowWhenTheFirstClickWasForSomethingElse) {
     EXPECT_EQ(screen.heard(), "selected 2");
 }
 
+TEST_F(Table, OpensRowsByDoubleTap) {
+    QTouchDevice* const finger = QTest::createTouchDevice();
+    for (int tap = 0; tap < 2; ++tap) {
+        screen.window().grabWindow();  // the rows lie where they are shown
+        QTest::touchEvent(&screen.window(), finger).press(0, row(1), &screen.window());
+        QTest::touchEvent(&screen.window(), finger).release(0, row(1), &screen.window());
+        QCoreApplication::processEvents();
+    }
+    EXPECT_EQ(screen.heard(), "selected 2,open 2");
+}
+
 TEST_F(Table, SortsByItsHeader) {
     screen.click({40, 16});
     EXPECT_EQ(table.property("sortIndicatorOrder"), Qt::DescendingOrder);

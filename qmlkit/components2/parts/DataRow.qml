@@ -37,8 +37,8 @@ MouseArea {
         if (wasSelectedAlone) view.pickedAgain(index, mouse.modifiers)
     }
     onExited: wasClicked = false
-    // The first click may have been for a button, and opened this list.
-    onDoubleClicked: if (wasClicked) view.opened(entry.sourceIndex)
+    // The first click may have been for a button, and opened this list. Fingers leave with each tap.
+    onDoubleClicked: if (wasClicked || mouse.source !== Qt.MouseEventNotSynthesized) view.opened(entry.sourceIndex)
 
     Rectangle {
         anchors { fill: parent; leftMargin: 4; rightMargin: 4; topMargin: 1; bottomMargin: 1 }
