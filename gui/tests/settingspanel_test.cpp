@@ -117,6 +117,16 @@ TEST_F(Settings, OfTheProxyFitTogether) {
     EXPECT_TRUE(hand.canUse("Save"));
 }
 
+TEST_F(Settings, TakeTheAddressOfTheProxyFromABrowser) {
+    hand.press("Proxy");
+    hand.type("Address", "http://proxy.example.ru:3128");
+    EXPECT_FALSE(hand.canUse("Save")) << "the port has its own field";
+    hand.type("Address", "http://proxy.example.ru/");
+    hand.press("Save");
+    EXPECT_TRUE(isClosed());
+    EXPECT_EQ(proxyModel()->property("proxyAddress"), "proxy.example.ru");
+}
+
 TEST_F(Settings, OfTheProxyStayToBeTriedAgainWhenTheServiceIsBusy) {
     QObject* const proxy = proxyModel();
     ASSERT_TRUE(proxy);

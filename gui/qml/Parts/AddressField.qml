@@ -9,7 +9,7 @@ TWTextField {
     property bool isTaken: false
     property string takenMessage
     property bool wasLeft: false
-    readonly property string host: text.trim().replace(/^https?:\/\//, "").replace(/[/?#].*/, "")
+    readonly property string host: Addresses.hostOf(text)
     readonly property bool isValid: Addresses.isHost(host) && !isTaken
 
     function show(address) {

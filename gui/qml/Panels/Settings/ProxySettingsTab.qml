@@ -16,7 +16,10 @@ SettingsTab {
 
     // While the system chooses the proxy, the other one is off but not forgotten.
     function read(name) { return name === "useExternalProxy" ? source[name] && !source.useSystemProxy : source[name] }
-    function write(name, value) { if (name === "useSystemProxy" || !automatic.checked) source[name] = value }
+    function write(name, value) {
+        if (name === "useSystemProxy" || !automatic.checked)
+            source[name] = name === "proxyAddress" ? Addresses.hostOf(value) : value
+    }
     function send() { return source.save() }
 
     source: ProxySettingsModel {}
@@ -56,9 +59,10 @@ SettingsTab {
         ProxyField {
             id: address
             enabled: isExternal
-            isError: enabled && !Addresses.isHost(text.trim())
+            isError: enabled && !Addresses.isHost(Addresses.hostOf(text))
             errorMessage: text.trim() ? qsTr("Value does not match required format") : qsTr("Address can not be empty")
-            validator: RegExpValidator { regExp: /(?!.{65})([a-zA-Z0-9.-]+)/ }
+            // Only its letters would read "httpproxy.example.ru3128".
+            validator: RegExpValidator { regExp: /(?!.{65})(https?:\/\/)?[a-zA-Z0-9.-]+([:/?#].*)?/ }
         }
     }
     ProxyRow {
