@@ -30,9 +30,11 @@ int anywhere(int start, int length, int size) {
 EntropyModel::EntropyModel(QObject* parent)
     : QObject(parent), random_(crypto::getGostRandom(false)) {
     connect(&moving_, &QTimer::timeout, this, &EntropyModel::moveTarget);
-    typingOn_.setSingleShot(true);
-    typingOn_.setInterval(500ms);
-    connect(&typingOn_, &QTimer::timeout, this, [this] { qApp->removeEventFilter(this); });
+    typing_.setSingleShot(true);
+    typing_.setInterval(500ms);
+    connect(&typing_, &QTimer::timeout, this, [this] {
+        if (!generating_) qApp->removeEventFilter(this);
+    });
 }
 
 EntropyModel::~EntropyModel() {
@@ -77,7 +79,6 @@ void EntropyModel::showTarget() {
     connect(target_, &Target::missed, this, &EntropyModel::onTargetMissed, Qt::QueuedConnection);
     // The target has taken the keyboard from the dialog with "Cancel".
     if (window_) connect(target_, &Target::typed, window_, &QWindow::requestActivate);
-    typingOn_.stop();
     qApp->installEventFilter(this);
     moveTarget();
 }
@@ -103,20 +104,20 @@ void EntropyModel::onTargetClicked(int x, int y) {
     const unsigned char time = timeSinceLast();
     const auto distance = static_cast<unsigned char>(
         static_cast<int>(std::hypot(x - target_->width() / 2, y - target_->height() / 2)));
-    isTyping_ = false;
     take({{1, &time, 8}, {0, &distance, 4}});
 }
 
-/// All that is typed, whichever window has the keyboard. A space between words doesn't press
-/// "Cancel".
+/// All that is typed, whichever window has the keyboard. Neither a space between words nor the
+/// Return behind one presses "Cancel".
 bool EntropyModel::eventFilter(QObject* /*receiver*/, QEvent* event) {
     if (event->type() != QEvent::KeyPress) return false;
     const auto& key = *static_cast<const QKeyEvent*>(event);
-    if (key.text().isEmpty() || !key.text().front().isPrint()) return false;
+    const bool isText = !key.text().isEmpty() && key.text().front().isPrint();
+    const bool isReturn = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+    if (!isText && !(isReturn && typing_.isActive())) return false;
+    typing_.start();
     // A key that is held comes at the machine's pace. And the last one ends what it is sent to.
-    if (typingOn_.isActive())
-        typingOn_.start();
-    else if (!key.isAutoRepeat())
+    if (generating_ && isText && !key.isAutoRepeat())
         QMetaObject::invokeMethod(this, &EntropyModel::onTyped, Qt::QueuedConnection);
     return true;
 }
@@ -124,7 +125,6 @@ bool EntropyModel::eventFilter(QObject* /*receiver*/, QEvent* event) {
 void EntropyModel::onTyped() {
     if (!target_ || !counter_->can_be_used()) return;
     const unsigned char time = timeSinceLast();
-    isTyping_ = true;
     take({{1, &time, 8}});
 }
 
@@ -181,8 +181,8 @@ void EntropyModel::cancelEntropyGeneration() {
 void EntropyModel::end() {
     generating_ = false;
     worker_.cancel();
-    if (std::exchange(isTyping_, false))
-        typingOn_.start();
+    if (typing_.isActive())
+        typing_.start();
     else
         qApp->removeEventFilter(this);
     moving_.stop();

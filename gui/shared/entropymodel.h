@@ -77,9 +77,8 @@ private:
 
     std::shared_ptr<RdtscReader> counter_;
     std::uint64_t lastValue_ = 0;  // at the last sample
-    bool isTyping_ = false;        // and that was a key
     // Nobody stops typing at once, and the next dialog isn't meant until there was a pause.
-    QTimer typingOn_;
+    QTimer typing_;
     QPointer<Target> target_;
     QTimer moving_;
     QPointer<QWindow> window_;  // stays in sight meanwhile

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <QLineEdit>
+#include <QSignalSpy>
 
 #include "gui/tests/clicks.h"
 #include "k4proto/keys/twcrypt_random.h"
@@ -99,6 +100,19 @@ TEST_F(EntropyTest, SoDoesTypingButNotAHeldKey) {
     QTest::qWait(600);
     QTest::keyClick(&next, Qt::Key_C);
     EXPECT_EQ(next.text(), "c");
+}
+
+TEST_F(EntropyTest, ReturnPressesNothingBehindAWord) {
+    start();
+    QLineEdit dialog;
+    dialog.show();
+    QSignalSpy pressed(&dialog, &QLineEdit::returnPressed);
+    QTest::keyClick(&dialog, Qt::Key_A);
+    QTest::keyClick(&dialog, Qt::Key_Return);
+    EXPECT_EQ(pressed.count(), 0);
+    QTest::qWait(600);
+    QTest::keyClick(&dialog, Qt::Key_Return);
+    EXPECT_EQ(pressed.count(), 1);
 }
 
 TEST_F(EntropyTest, KeysLeadBackToTheWindow) {
