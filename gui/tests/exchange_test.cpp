@@ -186,9 +186,9 @@ TEST_F(ExchangeTest, WhatOneUserHasSetUpAnotherCanUse) {
     QObject::connect(Executor::instance(), &Executor::crlLoadingComplete, &here,
                      [&] { hasAskedForLists = true; });
     import(exported);
-    // The last word is that of the service for TLS gateways.
+    // The service for TLS gateways has its own word, at any time.
     ASSERT_TRUE(await([&] { return told.size() == 2 && hasAskedForLists; }));
-    EXPECT_EQ(told[0], "Settings import completed successfully.");
+    EXPECT_THAT(told, testing::Contains("Settings import completed successfully."));
     // A renewed one has the same name.
     EXPECT_THAT(certificates,
                 testing::Each(testing::MatchesRegex(R"(.+ \([0-9.]{10} - [0-9.]{10}\))")));
