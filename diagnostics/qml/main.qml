@@ -24,7 +24,10 @@ ProgramWindow {
     MyDevice { id: device }
     DiagnosticModel {
         id: diagnosticModel
-        onStartArchiveCreation: patience.start()
+        onStartArchiveCreation: {
+            progressDialog.isCanceled = false
+            patience.start()
+        }
         onCreateArchiveResult: {
             patience.stop()
             progressDialog.close()
@@ -71,11 +74,15 @@ ProgramWindow {
     }
     TWPopup {
         id: progressDialog
+
+        property bool isCanceled
+
         headerText: qsTr("Diagnostics information export in progress...")
         contentType: TWPopupContentType.Custom
         firstButtonText: qsTr("Cancel")
         firstButtonType: TWButtonType.Simple
         onFirstButtonClicked: {
+            isCanceled = true
             diagnosticModel.stopSavingAuditData()
             close()
         }
@@ -128,7 +135,9 @@ ProgramWindow {
                 TWText {
                     Layout.fillWidth: true
                     wrapMode: Text.WrapAtWordBoundaryOrAnywhere
-                    text: (resultDialog.isSuccess ? "" : qsTr("Is the disk full or write-protected?") + "\n")
+                    text: (resultDialog.isSuccess ? ""
+                           : (progressDialog.isCanceled ? qsTr("Canceled by user")
+                                                        : qsTr("Is the disk full or write-protected?")) + "\n")
                           + diagnosticModel.archive
                 }
             }

@@ -76,6 +76,10 @@ Kavrel Velt Client</translation>
         <translation>Не удалось экспортировать диагностические данные</translation>
     </message>
     <message>
+        <source>Canceled by user</source>
+        <translation>Отменено пользователем</translation>
+    </message>
+    <message>
         <source>Is the disk full or write-protected?</source>
         <translation>Не переполнен ли диск и не защищён ли он от записи?</translation>
     </message>
