@@ -147,7 +147,7 @@ bool ProfilesModel::set(int row, const QVariantMap& values) {
     removeConnections(name, removed);
     saveConnections(name, addresses);
     removedConnections_.clear();
-    if (qt(oldName) == defaultProfile_) showDefaultProfile(qt(name));  // the command has moved it
+    if (qt(oldName) == defaultProfile_) defaultProfile_ = qt(name);  // it's the same one
     SystemTray::instance()->showMessage(
         title, stored ? kvr::messages::account_modified() : kvr::messages::account_registered(),
         SystemTray::Information, false);

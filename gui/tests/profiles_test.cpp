@@ -220,15 +220,16 @@ TEST_F(ProfilesTest, AProfileIsMadeEditedAndDeleted) {
     values = loginMap();
     values["profileNewName"] = "Дом";
     values["keyPassword"] = "key";  // another name is no reason to store it
+    QSignalSpy defaultChanged(&model, &ProfilesModel::defaultProfileChanged);
     EXPECT_TRUE(model.set(0, values));
     model.setProfileLocked(false);
+    EXPECT_EQ(defaultChanged.size(), 0) << "it has another name, but is the same";
     EXPECT_THAT(connections("Дом"),
                 ElementsAre("two b2.ru 6000 5000 TCP", "four d.ru 443 4433 TCP"));
     EXPECT_EQ(password(profile("Дом").userConfig.password), "secret");
     EXPECT_EQ(parameters().defAccount, "Дом");
     EXPECT_EQ(model.defaultProfile(), "Дом");
 
-    QSignalSpy defaultChanged(&model, &ProfilesModel::defaultProfileChanged);
     model.remove(0);
     EXPECT_EQ(model.count(), 0);
     EXPECT_EQ(defaultChanged.size(), 1);
