@@ -250,7 +250,11 @@ TEST_F(SafeFile, TheLinksOfAUserAreFollowedWithHisRights) {
     EXPECT_THROW(readFile(tree + "/cfg", user), OpenError);
     const auto asUser = [](auto work) { return kvr::asUser("nobody", work); };
     EXPECT_EQ(asUser([&] { return readFile(tree + "/cfg", user); }), "old");
+    fs::create_hard_link(at("disk/store"), at("disk/backup"));
+    EXPECT_THROW(readFile(at("disk/store"), user), OpenError);
+    EXPECT_EQ(asUser([&] { return readFile(tree + "/cfg", user); }), "old");
     asUser([&] { replaceFile(tree + "/cfg", "new", {}, user); });
+    EXPECT_EQ(readFile(at("disk/backup"), user), "old");
     asUser([&] { replaceFile(tree + "/another", "new", {}, user); });
     EXPECT_EQ(readFile(at("disk/store"), user), "new");
     EXPECT_EQ(readFile(at("disk/another"), user), "new");

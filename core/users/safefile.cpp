@@ -78,6 +78,7 @@ struct Place {
     Descriptor directory;
     std::string name;
     int nofollow = 0;
+    bool asOwner = false;  // he goes there with no rights but his own
 };
 
 std::string parentOf(const std::string& path) {
@@ -122,7 +123,7 @@ Place find(const std::string& wanted, const std::optional<Owner>& owner,
     return {wanted,
             guarded ? openDirectoryGuarded(parent)
                     : Descriptor(open(parent.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC)),
-            path.substr(path.rfind('/') + 1), guarded || trap ? O_NOFOLLOW : 0};
+            path.substr(path.rfind('/') + 1), guarded || trap ? O_NOFOLLOW : 0, asOwner};
 }
 
 Descriptor openAt(const Place& place, int flags, mode_t mode) {
@@ -132,8 +133,9 @@ Descriptor openAt(const Place& place, int flags, mode_t mode) {
         flags | O_CLOEXEC | O_NOCTTY | (place.nofollow ? O_NOFOLLOW | O_NONBLOCK : 0), mode));
     struct stat status;
     if (!file || !place.nofollow || fstat(file.get(), &status)) return file;
-    // Without any name, the file has just been replaced.
-    if (S_ISREG(status.st_mode) && status.st_nlink <= 1) return file;
+    // With a second name, the file may be anybody's. The owner's own rights open only what he may
+    // open anyway, and some backups give all his files one. Without any, it has just been replaced.
+    if (S_ISREG(status.st_mode) && (place.asOwner || status.st_nlink <= 1)) return file;
     errno = ELOOP;
     return Descriptor();
 }

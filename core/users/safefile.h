@@ -3,7 +3,7 @@
 // A privileged process often writes into a tree that belongs to a user. When it names that user as
 // the owner of the result, the path is walked directory by directory: links that the user could
 // have made are refused, and so is a file with a second name. Only work with the user's own rights
-// (core/users/rights.h) follows his links.
+// (core/users/rights.h) follows his links, and opens such files.
 #pragma once
 
 #include <sys/types.h>
