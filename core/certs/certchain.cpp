@@ -18,22 +18,42 @@
 namespace kvr {
 namespace {
 
-/// The certificate that a bundle is about: not an authority, and not the other side's.
-SecContainer findOwn(const SecContainer& bundle, CertStorage::CertType kind) {
-    Certificates certificates = readCertificates(toVector(bundle));
+bool isCertificate(const SecContainer& data) {
+    return crypto::x509Cert().load(toVector(data));
+}
+
+/// The certificates that a file is about: not authorities, and not the other side's. A bundle may
+/// have several of one user: what is valid comes first, and of that the newest.
+std::list<SecContainer> findOwn(const SecContainer& file, CertStorage::CertType kind) {
+    Certificates certificates = readCertificates(toVector(file));
+    // In DER, since not everybody who reads the store knows Base64 without the lines around it.
+    if (certificates.size() == 1 && isCertificate(file))
+        return {toContainer(certificates.front()->getDer())};
     const auto isAuthority = [](const auto& each) { return each->isCA(); };
     // A server that vouches for itself may say that it is one.
     const bool hasOthers = !std::ranges::all_of(certificates, isAuthority);
     if (hasOthers) certificates.remove_if(isAuthority);
-    const bool isAlone = hasOthers && certificates.size() == 1;
+    // What has no purpose is the user's when no other name is there.
+    const bool isAlone = hasOthers && std::ranges::all_of(certificates, [&](const auto& each) {
+                             return X509_NAME_cmp(each->getRawIssuerName(),
+                                                  certificates.front()->getRawIssuerName()) == 0;
+                         });
+    const auto rank = [](const auto& each) {
+        return std::pair(each->checkValidNotBefore() && each->checkValidNotAfter(),
+                         each->validNotBefore());
+    };
+    certificates.sort([&](const auto& a, const auto& b) { return rank(a) > rank(b); });
+    constexpr std::size_t most = 100;  // keys are tried with each, which takes its time
+    std::list<SecContainer> own;
     for (const auto& certificate : certificates) {
+        if (own.size() == most) break;
         const CertificateViewer viewer(certificate->getDer());
         const bool isServers = viewer.hasPurpose(X509_PURPOSE_SSL_SERVER);
         const bool isUsers = viewer.hasPurpose(X509_PURPOSE_SSL_CLIENT) && (!isServers || isAlone);
         if (kind == CertStorage::ServerCerts ? isServers : isUsers)
-            return toContainer(certificate->getDer());
+            own.push_back(toContainer(certificate->getDer()));
     }
-    return bundle;
+    return own.empty() ? std::list{file} : own;
 }
 
 /// Anybody can make a list whose issuer nobody knows, and all programs that show lists keep it in
@@ -47,10 +67,6 @@ bool hasRoomForStranger(const RevocationList& offered, const Authorities& author
             !list->viewer.hasSameSource(offered.viewer))
             taken += std::max(list->bytes.size(), least);
     return offered.bytes.size() <= longest && taken <= room;
-}
-
-bool isCertificate(const SecContainer& data) {
-    return crypto::x509Cert().load(toVector(data));
 }
 
 }  // namespace
@@ -80,9 +96,7 @@ CertChain::CertChain(const PContext& context, const SecContainer& data, CertStor
 
 int CertChain::Load(const SecContainer& data) {
     const bool isOne = kind_ == CertStorage::UserCerts || kind_ == CertStorage::ServerCerts;
-    const bool isBundle =
-        isOne && (!isCertificate(data) || readCertificates(toVector(data)).size() > 1);
-    elements_ = {isBundle ? findOwn(data, kind_) : data};
+    elements_ = isOne ? findOwn(data, kind_) : std::list{data};
     return 1;
 }
 

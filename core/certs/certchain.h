@@ -19,10 +19,11 @@ public:
     CertChain(const PContext& context, const Cert& certificate, CertStorage::CertType kind);
     CertChain(const PContext& context, const SecContainer& data, CertStorage::CertType kind);
 
-    /// Takes the data in place of what was there. Answers the number of elements, 1.
+    /// Takes the data in place of what was there. Answers 1.
     int Load(const SecContainer& data);
     int LoadCRL(const SecContainer& data) { return Load(data); }
     int LoadCert(const SecContainer& data) { return Load(data); }
+    /// What Store() takes comes first. Others follow when a bundle has several of the user's.
     std::list<SecContainer>& GetChainContainerList() { return elements_; }
 
     /// Answers the index of the entry that holds the object now, new or not, or a negative result

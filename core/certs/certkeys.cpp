@@ -80,22 +80,30 @@ int CertProcessor::checkKey(const KvrSecContainer& key, const std::string& passw
                : kvr::result::keyOfAnotherCertificate;
 }
 
+int CertProcessor::chooseByKey(kvr::CertChain& bundle, const KvrSecContainer& key,
+                               const std::string& password, int keyIndex) {
+    for (const SecContainer& certificate : bundle.GetChainContainerList()) {
+        const int result = checkKey(key, password, certificate, keyIndex);
+        if (result == 0) bundle.Load(SecContainer(certificate));
+        if (result != kvr::result::keyOfAnotherCertificate) return result;
+    }
+    return kvr::result::keyOfAnotherCertificate;
+}
+
 int CertProcessor::SaveKeyInfo(kvr::CertChain& chain, int index, bool isNew, const std::string& pin,
                                int keyStorageType, int keyIndex, const std::string& keyStoragePath,
                                const std::string& keyName, const std::string& password) {
     if (keyStorageType == -1 || storeType_ != CertStorage::UserCerts || keyName.empty())
         return index;
-    const auto& elements = chain.GetChainContainerList();
-    if (elements.size() != 1) return kvr::result::keyOfAnotherCertificate;
+    if (chain.GetChainContainerList().empty()) return kvr::result::keyOfAnotherCertificate;
     KvrSecContainer key;
     if (const int result = getPrivateKey(key, keyStoragePath, keyIndex, keyStorageType, pin);
         result != 0)
         return result;
-    if (const int result = checkKey(key, password, elements.front(), keyIndex); result != 0)
-        return result;
+    if (const int result = chooseByKey(chain, key, password, keyIndex)) return result;
     const std::unique_ptr<CertStorage> store(CertStorage::Open(*this, storeType_));
     if (!store) return kvr::result::certificateStoreError;
-    const bool isAdded = isNew && store->Find(elements.front()) < 0;
+    const bool isAdded = isNew && store->Find(chain.GetChainContainerList().front()) < 0;
     if (isNew) index = chain.Store();
     if (index < 0) return index;
 

@@ -100,6 +100,10 @@ public:
     /// stored key, which has an index, the log learns how old the password is.
     static int checkKey(const KvrSecContainer& key, const std::string& password,
                         const SecContainer& certificate, int keyIndex = -1);
+    /// Finds the key's certificate in a bundle, which is about that one alone from then on. Answers
+    /// like checkKey.
+    static int chooseByKey(kvr::CertChain& bundle, const KvrSecContainer& key,
+                           const std::string& password, int keyIndex = -1);
     /// Stores where the key of a certificate is, after that check. When it was elsewhere before,
     /// profiles forget what opened it there.
     int SaveKeyInfo(kvr::CertChain& chain, int index, bool isNew, const std::string& pin,

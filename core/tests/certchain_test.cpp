@@ -35,16 +35,15 @@ protected:
     const Authority root{"Root"};
 };
 
-TEST_F(CertChainTest, UsersAndServersCertificatesAreKeptOnceAndAsTheyCame) {
+TEST_F(CertChainTest, UsersAndServersCertificatesAreKeptOnceAndInDer) {
     const std::string user = root.issue("Ann", 1, {}, client),
                       gate = root.issue("Gate", 2, {}, server);
-    const std::string pem =
-        "-----BEGIN CERTIFICATE-----\n" +
-        kvr::encode64({reinterpret_cast<const unsigned char*>(user.data()), user.size()}) +
-        "\n-----END CERTIFICATE-----\n";
-    EXPECT_EQ(store(CertStorage::UserCerts, pem), 0);
-    EXPECT_EQ(store(CertStorage::UserCerts, user), 0);
-    EXPECT_THAT(stored(CertStorage::UserCerts), ElementsAre(pem));
+    const std::string text =
+        kvr::encode64({reinterpret_cast<const unsigned char*>(user.data()), user.size()});
+    for (const auto& form :
+         {text, user, "-----BEGIN CERTIFICATE-----\n" + text + "\n-----END CERTIFICATE-----\n"})
+        EXPECT_EQ(store(CertStorage::UserCerts, form), 0);
+    EXPECT_THAT(stored(CertStorage::UserCerts), ElementsAre(user));
 
     // Of a bundle, the one that belongs here
     const std::string all = bundle({gate, user, root.certificate()});
@@ -83,6 +82,18 @@ TEST_F(CertChainTest, ABundleIsAboutNoneOfItsAuthorities) {
               kvr::result::invalidCertificate);
     EXPECT_EQ(store(CertStorage::ServerCerts, bundle({gate})), 1);
     EXPECT_THAT(stored(CertStorage::ServerCerts), ElementsAre(plain, gate));
+}
+
+TEST_F(CertChainTest, OfSeveralInABundleTheNewestValidOneCounts) {
+    std::vector<std::string> issued;
+    for (const auto& [from, to] : {std::pair(-3, -1), {-2, 1}, {-1, 1}, {1, 2}})
+        issued.push_back(root.issue("Ann", 1, {from * day, to * day}, client));
+    EXPECT_EQ(store(CertStorage::UserCerts, bundle(issued)), 0);
+    EXPECT_THAT(stored(CertStorage::UserCerts), ElementsAre(issued[2]));
+    const std::string renewed = bundle({root.issue("Bob", 6), root.issue("Bob", 7)}),
+                      strangers = bundle({root.issue("Bob", 8), root.issue("Gate", 9)});
+    EXPECT_EQ(store(CertStorage::UserCerts, renewed), 1);  // they have no purpose
+    EXPECT_EQ(store(CertStorage::UserCerts, strangers), kvr::result::invalidCertificate);
 }
 
 TEST_F(CertChainTest, EachAuthorityOfABundleIsAnEntry) {

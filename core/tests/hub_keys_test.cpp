@@ -137,7 +137,12 @@ TEST_F(KeysTest, StoredKeysGetTheirCertificate) {
     EXPECT_EQ(run(Command::BindCertificate, bagOf({{Param::CertPath, certificate}})),
               kvr::result::invalidParameters);
     EXPECT_EQ(bind(certificate), kvr::result::keyNotLoaded);
-    ASSERT_EQ(addPair(), 0);
+    // Bundles may come with a colleague's, or with the one that is replaced.
+    const std::string both = "/tmp/both.p7b";
+    std::ofstream(both) << testbed::bundle({read(stranger()), read(certificate)});
+    ASSERT_EQ(addPair(both, {}), 0);
+    EXPECT_EQ(bind(both), 0);
+    EXPECT_TRUE(opens(opening));
 
     // A mistyped password must not cost the user a certificate that was there before.
     key.setParam(Param::KeyPassword, "wrong");

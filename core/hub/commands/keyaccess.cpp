@@ -61,8 +61,7 @@ int KeyAccess::bindCopy(Context* user, const std::function<int()>& bind) {
 int KeyAccess::store(Context* user, KeyStorage& storage, const SecContainer& key,
                      kvr::CertChain& certificate) {
     // Cards keep for ever what was once stored on them.
-    const auto& elements = certificate.GetChainContainerList();
-    if (const int result = CertProcessor::checkKey(key, password, elements.front())) return result;
+    if (const int result = CertProcessor::chooseByKey(certificate, key, password)) return result;
     containerIndex = storage.Add(KeyStorage::makeContainer(key, containerName));
     kvr::log::debug("keyindex: %d, keyname: %s") % containerIndex % containerName;
     if (containerIndex < 0) {

@@ -42,8 +42,8 @@ int HUI::AddServerHandler(ParameterBag& bag) {
     } else {
         kvr::Certificates certificates;
         kvr::CertChain chain(this, path, CertStorage::ServerCerts);
-        for (const SecContainer& bytes : chain.GetChainContainerList())
-            certificates = kvr::readCertificates(kvr::toVector(bytes));
+        if (const auto& elements = chain.GetChainContainerList(); !elements.empty())
+            certificates = kvr::readCertificates(kvr::toVector(elements.front()));
         if (certificates.empty()) return kvr::result::certificateNotLoaded;
         const KvrDn name = CertProps(*certificates.front()).subject;
         for (const Attribute& attribute : subject) {
