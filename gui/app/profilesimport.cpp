@@ -83,10 +83,14 @@ bool isValid(CertProcessor& certificates, int index) {
     return (result == 0 || lacksList) && certificates.checkCertPrivateKey(index, keyValidTo) == 0;
 }
 
-/// The user's certificate with that common name, as profiles call it; empty when there is none. Of
-/// several it is a valid one if possible (while their authority is missing, one that isn't over),
-/// then one with the right key, and of those the one that is valid longest.
-std::string findCertificate(UserInterface::HUI& hub, const json& name, int generation) {
+/// The user's certificate for a profile, as profiles call it; empty when none has that common name.
+/// Of several it is the one that was exported, unless that is over or revoked. Otherwise it is a
+/// valid one if possible (while their authority is missing, one that isn't over), then one of the
+/// same authority, one with the right key, and of those the one that is valid longest.
+std::string findCertificate(UserInterface::HUI& hub, const json& profile, int generation) {
+    // Older versions tell no more than the name.
+    const json name = profile["certificate"], issuer = profile.value("certificate_issuer", json()),
+               from = profile.value("certificate_from", json());
     CertProcessor certificates(&hub, CertStorage::UserCerts);
     CertProcessor::InfoList found;
     certificates.fillInfoList(found);
@@ -94,7 +98,11 @@ std::string findCertificate(UserInterface::HUI& hub, const json& name, int gener
                   [&](const auto& entry) { return name != entry.second.subject.commonName; });
     const auto best = std::ranges::max_element(found, {}, [&](const auto& entry) {
         const auto& [index, properties] = entry;
-        return std::tuple(isValid(certificates, index), properties.validTo > Time(),
+        const bool isOver = properties.validTo <= Time() ||
+                            certificates.Verify(index) == kvr::result::certificateRevoked;
+        const bool isIssuers = issuer == properties.issuer.commonName;
+        return std::tuple(isIssuers && from == properties.validFrom && !isOver,
+                          isValid(certificates, index), !isOver, isIssuers,
                           findKey(certificates, index, generation), properties.validTo);
     });
     return best == found.end() ? "" : indexToString(best->first);
@@ -120,8 +128,8 @@ ParameterBag readProfile(UserInterface::HUI& hub, const json& record) {
     if (hasConnections && profile.bag.isParamEqual(Param::RasVersion, newer))
         profile.bag.setParam(Param::Server, "");
     if (record.contains("certificate"))
-        if (const std::string index = findCertificate(hub, record["certificate"],
-                                                      profile.bag.lastIntValue(Param::RasVersion));
+        if (const std::string index =
+                findCertificate(hub, record, profile.bag.lastIntValue(Param::RasVersion));
             !index.empty())
             profile.bag.setParam(Param::CertIndex, index);
     return profile.bag;

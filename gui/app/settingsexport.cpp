@@ -68,6 +68,9 @@ json accountToJson(const _Account& profile,
     for (const auto& [index, certificate] : certificates) {
         if (indexToString(index) != profile.userConfig.cert) continue;
         object["certificate"] = certificate.subject.commonName;
+        // Several may have that name: for each customer one, and those that they renew.
+        object["certificate_issuer"] = certificate.issuer.commonName;
+        object["certificate_from"] = certificate.validFrom;
         break;
     }
     return object;

@@ -10,6 +10,7 @@
 #include "core/certs/certmetadata.h"
 #include "core/certs/certstorage.h"
 #include "core/config/config.h"
+#include "core/misc.h"
 #include "core/settings/generalsettings.h"
 #include "core/settings/globalsettings.h"
 #include "core/settings/guisettings.h"
@@ -377,6 +378,48 @@ TEST_F(ExchangeTest, OfCertificatesWithOneNameTheProfileGetsOneThatWorks) {
         bound.push_back(profile.userConfig.certificateIndex());
     }
     EXPECT_EQ(bound, wanted);
+}
+
+TEST_F(ExchangeTest, ProfilesStayWithTheCertificatesOfTheirCustomers) {
+    const auto put = [](CertStorage::CertType type, const std::string& bytes) {
+        return std::unique_ptr<CertStorage>(CertStorage::Open("ivan", type))
+            ->Add(SecContainer(bytes));
+    };
+    constexpr int day = 86400;
+    const testbed::Authority first("First"), second("Second");
+    put(CertStorage::CaCerts, testbed::bundle({first.certificate()}));
+    Config store(Personals("ivan", "").CfgPath());
+    const auto own = [&](const testbed::Authority& customer, long serial, int end) {
+        return put(CertStorage::UserCerts, customer.issue("Anna", serial, {-2 * day, end * day}));
+    };
+    std::vector<_Account> profiles;
+    for (const auto* customer : {&first, &second}) {
+        _Account& profile = profiles.emplace_back(customer == &first ? "first" : "second");
+        profile.userConfig.cert = indexToString(own(*customer, 5, 9));
+        profile.presentMask = _Account::AuthType | _Account::Cert;
+        ASSERT_EQ(store.AddAccount(profile), 0);
+    }
+    const json exported = collectSettings("ivan", QmlExecutor::OnlyProfiles);
+    const auto imported = [&] {
+        for (_Account profile : profiles) store.DelAccount(profile);
+        import({{ "profiles", exported["profiles"] }});
+        std::vector<std::string> certificates;
+        for (const _Account& profile : profiles) {
+            _Account found(profile.name);
+            EXPECT_EQ(store.GetAccount(found), 0);
+            certificates.push_back(found.userConfig.cert);
+        }
+        return certificates;
+    };
+    const std::string &ofFirst = profiles[0].userConfig.cert,
+                      &ofSecond = profiles[1].userConfig.cert;
+    EXPECT_THAT(imported(), ElementsAre(ofFirst, ofSecond));
+
+    // One that was revoked since gives way to its successor.
+    put(CertStorage::Crls, first.revocationList({5}));
+    put(CertStorage::CaCerts, testbed::bundle({second.certificate()}));
+    const int successor = own(first, 6, 8);
+    EXPECT_THAT(imported(), ElementsAre(indexToString(successor), ofSecond));
 }
 
 TEST_F(ExchangeTest, OtherFilesAreRefusedAndMissingCertificatesNamed) {
