@@ -44,16 +44,17 @@ bool succeeds(int result, const char* complaint) {
     return result == 0;
 }
 
-/// Whose certificate it is, and which of theirs: a renewed one has the same name. Empty for
-/// anything else.
+/// Whose certificate it is, and which of theirs: a renewed one and that of another authority have
+/// the same name. Empty for anything else.
 QString nameOf(const std::string& certificate) {
     const KvrSecContainer bytes(std::string_view(kvr::decode64(certificate)));
     const auto properties = UserInterface::CertProcessor::parseRootCert4(bytes);
     const QString name = qt(properties.subject.commonName);
     if (name.isEmpty()) return {};
-    return QString("%1 (%2 - %3)")
+    return QString("%1 (%2 - %3, %4)")
         .arg(name, CertificateModel::formatDate(properties.validFrom),
-             CertificateModel::formatDate(properties.validTo));
+             CertificateModel::formatDate(properties.validTo),
+             CertificateModel::formatAuthority(properties.issuer));
 }
 
 }  // namespace

@@ -185,10 +185,15 @@ QVariantMap CertificateModel::get(int number) const {
     if (!shown) return {};
     const auto& [index, properties] = *shown;
     return {
-        {"subject", formatDn(properties.subject)}, {"subjectCN", qt(properties.subject.commonName)},
-        {"issuer", formatDn(properties.issuer)},   {"from", formatDate(properties.validFrom)},
-        {"to", formatDate(properties.validTo)},    {"status", getCertStatus(number)},
-        {"index", qt(indexToString(index))},       {"serialNumber", hex(properties.serial)},
+        {"subject", formatDn(properties.subject)},
+        {"subjectCN", qt(properties.subject.commonName)},
+        {"issuer", formatDn(properties.issuer)},
+        {"from", formatDate(properties.validFrom)},
+        {"to", formatDate(properties.validTo)},
+        {"status", getCertStatus(number)},
+        {"index", qt(indexToString(index))},
+        {"serialNumber", hex(properties.serial)},
+        {"authority", formatAuthority(properties.issuer)},
     };
 }
 
@@ -279,6 +284,14 @@ std::string CertificateModel::kindName(CertStorage::CertType store) {
 
 QString CertificateModel::formatDate(std::time_t time) {
     return QDateTime::fromSecsSinceEpoch(time).toString("dd.MM.yyyy");
+}
+
+/// Several have a name such as "Root CA".
+QString CertificateModel::formatAuthority(const KvrDn& name) {
+    QStringList words = {qt(name.commonName), qt(name.organization)};
+    words.removeAll("");
+    words.removeDuplicates();
+    return words.isEmpty() ? formatDn(name) : words.join(", ");
 }
 
 QString CertificateModel::formatDn(const KvrDn& name) {

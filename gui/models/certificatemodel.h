@@ -105,6 +105,7 @@ public:
     Q_INVOKABLE bool certHasKey(int row) const;
 
     static QString formatDn(const UserInterface::KvrDn& name);
+    static QString formatAuthority(const UserInterface::KvrDn& name);  // in a few words
     static QString formatDate(std::time_t time);
 
 signals:

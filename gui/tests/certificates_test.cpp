@@ -35,7 +35,8 @@ TEST_F(Certificates, AreDeletedWhereverTheyAreByThen) {
     hand.press("Delete");
     ASSERT_TRUE(
         hand.awaits("Are you sure you want to delete the selected certificate?\n\n"
-                    "ООО «Ромашка» (01.02.2031 - 01.02.2032)"));
+                    "ООО «Ромашка» (01.02.2031 - 01.02.2032, "
+                    "Головной удостоверяющий центр)"));
     // Meanwhile another certificate is gone.
     auto& model = screens["userCertsModel"];
     auto stored = model.property("certificates").toList();

@@ -190,9 +190,9 @@ TEST_F(ExchangeTest, WhatOneUserHasSetUpAnotherCanUse) {
     // The service for TLS gateways has its own word, at any time.
     ASSERT_TRUE(await([&] { return told.size() == 2 && hasAskedForLists; }));
     EXPECT_THAT(told, testing::Contains("Settings import completed successfully."));
-    // A renewed one has the same name.
+    // A renewed one has the same name, and so has that of another authority.
     EXPECT_THAT(certificates,
-                testing::Each(testing::MatchesRegex(R"(.+ \([0-9.]{10} - [0-9.]{10}\))")));
+                testing::Each(testing::MatchesRegex(R"(.+ \([0-9.]{10} - [0-9.]{10}, .+\))")));
     json imported = collectSettings("anna", QmlExecutor::All);
     // The service takes the user of this process for the owner of the resources.
     UserSettings resources("root");

@@ -33,7 +33,9 @@ CertificateWindow {
             })
             textRole: "certSubjectCN"
             valueRole: "certIndexInStorage"
-            noteOf: function(row) { return qsTr("Valid until %1").arg(certificates[row].to) }
+            noteOf: function(row) {
+                return qsTr("Valid until %1").arg(certificates[row].to) + ", " + certificates[row].authority
+            }
             currentIndex: -1
             placeholderText: qsTr("Choose certificate")
             onReturnPressed: if (dialog.firstButtonEnabled) dialog.firstButtonClicked()

@@ -65,12 +65,14 @@ TWPanel {
         keyContainer.text = row < 0 ? "" : userCertsModel.getKeyNameForCert(row)
     }
 
-    // Only for a certificate that shares its name with another: the renewed one, or that for other gateways.
+    // Only for a certificate that shares its name with another: the renewed one, that for other gateways, or another
+    // authority's.
     function validity(row) {
         var name = userCertsModel.getCertSubjectCN(row), count = 0
         for (var other = 0; row >= 0 && other < certificate.comboBoxItem.count; ++other)
             if (userCertsModel.getCertSubjectCN(other) === name) ++count
-        return count > 1 ? qsTr("Valid until %1").arg(userCertsModel.get(row).to) : ""
+        var shown = userCertsModel.get(row)
+        return count > 1 ? qsTr("Valid until %1").arg(shown.to) + ", " + shown.authority : ""
     }
 
     // What the model takes is not what it gives: the names of keys and their storages mean something else.

@@ -26,12 +26,12 @@ ColumnLayout {
         mainWindow.activateAppWindow()
     }
 
-    // By its place in the store: the table may have other rows when the answer comes. A renewed certificate has the
-    // name of the one before it.
+    // By its place in the store: the table may have other rows when the answer comes. Several certificates may have
+    // its name: renewed ones, and those of other authorities.
     function remove(certificate) {
         var text = qsTr("Are you sure you want to delete the selected certificate?")
                    + "\n\n" + (certificate.subjectCN || certificate.subject)
-                   + " (%1 - %2)".arg(certificate.from).arg(certificate.to)
+                   + " (%1 - %2, %3)".arg(certificate.from).arg(certificate.to).arg(certificate.authority)
         if (isRoot) text += "\n\n" + qsTr("It will be deleted for all users of this computer. "
                                           + "Without it, they may be unable to connect.")
         mainWindow.confirmDeletion(qsTr("Removing a certificate"), text, function() {

@@ -41,6 +41,7 @@ ListModel {
         return {
             subject: "CN=%1, L=Санкт-Петербург, C=RU, O=ООО «Ромашка», E=mail@example.ru, INN=007812345678".arg(certificate.name),
             subjectCN: certificate.name, issuer: "CN=Головной удостоверяющий центр, C=RU",
+            authority: "Головной удостоверяющий центр",
             from: "01.02.2031", to: certificate.to || "01.02.2032", status: certificate.status || "Valid;" + qsTr("Valid"),
             index: certificate.index, serialNumber: "7A0" + row + "03E2F1009C44D10B5A7733C2E8F10"
         }
