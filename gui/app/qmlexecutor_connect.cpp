@@ -9,6 +9,7 @@
 #include "core/keys/keystorage.h"
 #include "core/log/log.h"
 #include "core/messages/codes.h"
+#include "core/messages/messages.h"
 #include "core/settings/usersettings.h"
 #include "core/users/personals.h"
 #include "gui/app/executor.h"
@@ -42,10 +43,17 @@ bool QmlExecutor::prepare(_Account& profile) {
         const Config config(Personals(executor_->username, {}).CfgPath());
         if (config.GetAccount(profile) < 0) {
             kvr::log::debug("Cannot get profile with name \"%s\" from config") % profile.name;
+            if (config.IsDamaged())
+                tellOfDamage();
+            else
+                SystemTray::instance()->showMessage(
+                    qt(profile.name), qt(kvr::messages::error_string(kvr::result::profileNotFound)),
+                    SystemTray::Warning);
             return false;
         }
     } catch (const std::exception& error) {
         kvr::log::error("Cannot read the profiles: %s") % error.what();
+        tellOfDamage();
         return false;
     }
     if (profile.userConfig.authType != CertAuth) return true;
@@ -86,6 +94,7 @@ bool QmlExecutor::connectWithDefaultProfile(int address) {
     _Account profile(defaultProfile());
     if (profile.name.empty()) {
         kvr::log::debug("Default profile is not set");
+        tellOfDamage();  // screens know of one that can't be read any more
         return false;
     }
     if (!prepare(profile)) return false;
@@ -97,7 +106,7 @@ bool QmlExecutor::connectWithDefaultProfile(int address) {
 
 void QmlExecutor::connectByItself() {
     if (awaitsNetwork_ && lacksNetwork()) return autoConnecting_->start();
-    connectsByItself_ = autoConnect_ && connectWithDefaultProfile();
+    connectsByItself_ = autoConnect_ && !defaultProfile().empty() && connectWithDefaultProfile();
 }
 
 /// The user decides himself, which may take him minutes: to find an iButton, say.

@@ -1,6 +1,7 @@
 #include "gui/models/profilesmodel.h"
 
 #include <algorithm>
+#include <stdexcept>
 #include <tuple>
 
 #include "core/certs/certprocessor.h"
@@ -53,6 +54,7 @@ void ProfilesModel::read() {
     store.GetParams(parameters);
     std::list<_Account> profiles;
     store.ListAccounts(profiles);
+    if (profiles.empty() && store.IsDamaged()) throw std::runtime_error("the store is damaged");
     UserInterface::CertProcessor::InfoList certificates;
     const bool areListed =
         UserInterface::CertProcessor(Executor::instance(), CertStorage::UserCerts)

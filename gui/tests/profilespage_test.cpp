@@ -62,6 +62,15 @@ TEST_F(ProfilesPage, OneClickConnectsTheDefaultProfile) {
     EXPECT_EQ(screens.executor.takeCalls(), "connectWithProfile(Branch 17, , , 1)\n");
 }
 
+TEST_F(ProfilesPage, ConnectsWhatIsSelectedThoughAnotherIsTheDefaultByNow) {
+    screens.run("profilesModel.stored[0].connections.splice(1); profilesModel.refresh()");
+    screens.run(
+        "profilesModel.profilesChanged.connect("
+        "function() { profilesModel.defaultProfile = 'Branch 2' })");
+    hand.press("Connect");
+    EXPECT_THAT(screens.executor.takeCalls(), HasSubstr("connectWithProfile("));
+}
+
 TEST_F(ProfilesPage, NothingHappensToProfilesOutOfSight) {
     hand.press("Branch 17");
     hand.type("What do you want to find?", "archive");

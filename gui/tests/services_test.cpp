@@ -103,6 +103,14 @@ TEST_F(ServicesTest, FilesThatCannotBeReadAreNotSilentlyEmpty) {
     EXPECT_TRUE(await([&] { return told.size() == 2 && controller_->question() == 0; }));
     EXPECT_THAT(told, ElementsAre(HasSubstr(path), HasSubstr(resources)));
     for (const std::string& file : {path, resources}) std::filesystem::remove(file);
+
+    // Connecting would end without a word, too.
+    std::ofstream(path) << "damaged";
+    controller_->connectWithProfile("office");
+    controller_->connectWithDefaultProfile();
+    EXPECT_TRUE(await([&] { return told.size() == 4 && controller_->question() == 0; }));
+    EXPECT_THAT(told, testing::Each(testing::AnyOf(HasSubstr(path), HasSubstr(resources))));
+    std::filesystem::remove(path);
 }
 
 TEST_F(ServicesTest, TheProgramStartsAtLogin) {

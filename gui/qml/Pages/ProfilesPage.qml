@@ -78,6 +78,7 @@ Rectangle {
     // lose the addresses which are being changed.
     function read(name) { return profilesModel.get(rowOf(name), !profilesModel.is_profile_locked) }
     function connectTo(name, address) {
+        profilesModel.refresh()  // in a home that was restored, or is shared, another one may be the default by now
         if (name === profilesModel.defaultProfile) return Executor.connectWithDefaultProfile(address)
         var profile = read(name)
         Executor.connectWithProfile(name, profile.password, profile.pin, address)
