@@ -120,7 +120,8 @@ int CertProcessor::SaveKeyInfo(kvr::CertChain& chain, int index, bool isNew, con
     int result = kvr::result::keyNotLoaded;
     if (store->SetMeta(metadata, index) == 0) {
         if (!isElsewhere || forgetSecrets((*this)->username, index)) return index;
-        store->SetMeta(before, index);
+        // Without room even for that, the new key has to stay: callers delete it after a failure.
+        if (store->SetMeta(before, index) != 0) return index;
         result = kvr::result::configurationNotRead;
     }
     if (isAdded) store->Del(index);  // nobody would find its key

@@ -1,6 +1,7 @@
 // Private keys and the certificates that they belong to.
 #include "common/base64.h"
 #include "common/keyfile.h"
+#include "common/tests/fulldisk.h"
 #include "core/certs/certprocessor.h"
 #include "core/keys/keystorage.h"
 #include "core/messages/codes.h"
@@ -347,6 +348,34 @@ TEST_F(KeysTest, StoredSecretsGoWithTheirKey) {
     EXPECT_EQ(choose(1), "1234");
     EXPECT_EQ(choose(0), "");
     EXPECT_TRUE(profile("office").userConfig.password.isEmpty());
+}
+
+TEST_F(KeysTest, NoCertificateIsLeftWithAKeyThatWasDeleted) {
+    ASSERT_EQ(addPair(), 0);
+    SecContainer container;
+    ASSERT_GT(storage()->Get(container, 0, -1), 0);
+    std::filesystem::create_directory("/tmp/disk");
+    const int index = storage(KeyStorage::USB_FLASH, "/tmp/disk")->Add(container);
+    // Neither the profiles, which have to forget a password, nor the old place can be stored.
+    const std::string longest(4096, 'x');
+    CertMetadata before;
+    before.add(CertMetadata::KeyStoragePath, longest);
+    std::unique_ptr<CertStorage>(CertStorage::Open("ivan", CertStorage::UserCerts))
+        ->SetMeta(before, 0);
+    ASSERT_EQ(run(Command::AddProfile, bagOf({{Param::Name, longest},
+                                              {Param::CertIndex, "0000"},
+                                              {Param::KeyPassword, opening}},
+                                             {{Param::StorePassword, 1}})),
+              0);
+    {
+        const FullDisk disk(4096);
+        run(Command::BindCertificate,
+            bagOf({{Param::CertPath, certificate},
+                   {Param::KeyStoragePath, "/tmp/disk"},
+                   {Param::KeyPassword, opening}},
+                  {{Param::KeyStorageType, KeyStorage::USB_FLASH}, {Param::KeyIndex, index}}));
+    }
+    EXPECT_TRUE(opens(opening));
 }
 
 /// Profiles that keep the PIN of a token.
