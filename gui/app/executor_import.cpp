@@ -65,15 +65,16 @@ int Executor::fillImportedProfileParams(ParameterBag& bag, unsigned int wanted) 
         std::string given, proposal = bag.getStrValue(Param::Name);
         // Whoever is asked again gave a name that is taken, and can change it.
         if (proposal.empty() && import_) proposal = import_->profile;
-        const int result =
-            askStringValue(given, QmlExecutor::tr("Profile Name"),
-                           qt(kvr::messages::enter_profile_name("")), false, true, qt(proposal));
-        if (result) return result;
-        if (import_) import_->profile = given;
-        if (!given.empty()) {
-            std::erase_if(bag.strings, [](const auto& entry) { return entry.id == Param::Name; });
-            bag.strings.push_back({Param::Name, given});
+        while (given.empty()) {
+            const int result = askStringValue(given, QmlExecutor::tr("Profile Name"),
+                                              qt(kvr::messages::enter_profile_name("")), false,
+                                              true, qt(proposal));
+            if (result) return result;
+            given = qt(given).trimmed().toStdString();  // or it could look like another one
         }
+        if (import_) import_->profile = given;
+        std::erase_if(bag.strings, [](const auto& entry) { return entry.id == Param::Name; });
+        bag.strings.push_back({Param::Name, given});
     }
     return 0;
 }

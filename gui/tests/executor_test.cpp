@@ -263,9 +263,10 @@ TEST_F(ExecutorTest, AnImportIsGivenWhatItLacks) {
                      [&] { executor_->setKeyStorageInfo("/media/stick", "1234", storageType); });
     QObject::connect(executor_, &Executor::requireStringValue,
                      [&](auto, auto, bool hidden, bool emptyForbidden, const QString& proposal) {
-                         ++names;
                          EXPECT_TRUE(!hidden && emptyForbidden);
-                         executor_->setProfilePassword("new " + proposal.toStdString());
+                         // With blanks around it, it could look like another one.
+                         executor_->setProfilePassword(
+                             ++names == 1 ? " " : "new " + proposal.toStdString() + "\u00A0");
                      });
     QObject::connect(executor_, &Executor::requireRootCert, [&] { executor_->setRootCert(26); });
 

@@ -129,6 +129,21 @@ TEST_F(ProfilesPage, ProfilesAreDeletedWhereverTheyAreByThen) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return modelCalls() == "remove[1]"; }));
 }
 
+/// Files may bring names with blanks around them.
+TEST_F(ProfilesPage, WhatWasEditedStaysSelectedThoughAnotherLooksTheSame) {
+    screens.run("profilesModel.stored[2].profileName = 'Branch 2 '; profilesModel.refresh()");
+    for (const char* const end : {"Cancel", "Save"}) {
+        screens.run("profilesPage.selectedProfile = 'Branch 2 '; profilesModel.refresh()");
+        QTest::qWait(0);
+        hand.press("Edit");
+        hand.press(end);
+        modelCalls();
+        hand.press("Delete");
+        hand.press("Delete");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return modelCalls() == "remove[2]"; })) << end;
+    }
+}
+
 TEST_F(ProfilesPage, NewProfilesAreNamedAfterTheirFirstAddress) {
     hand.press("Add");
     EXPECT_FALSE(hand.canUse("Create"));

@@ -161,8 +161,8 @@ Rectangle {
         target: profilePanel.item
         function onOpenedChanged() {
             var panel = profilePanel.item
-            if (panel.opened || rowOf(panel.profileName) < 0) return
-            selectedProfile = panel.profileName
+            if (panel.opened || rowOf(panel.savedName) < 0) return
+            selectedProfile = panel.savedName
             isToBeShown = true
             Qt.callLater(restoreSelection)
         }

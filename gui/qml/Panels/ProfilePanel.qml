@@ -12,6 +12,7 @@ TWPanel {
     property int modelIndex: -1  // of the profile, or -1 for a new one
     readonly property bool isNew: modelIndex < 0
     readonly property string profileName: nameField.name || firstAddress
+    property string savedName  // which may have blanks around it; empty until the user saves
     readonly property string firstAddress: servers.firstAddress
     readonly property int transportProtocol: isK3 ? protocol.currentIndex : Executor.TCP
 
@@ -44,6 +45,7 @@ TWPanel {
     function load() {
         storagesModel.asyncRefresh()  // a disk may have been plugged in since
         profilesModel.currentProfile = modelIndex
+        savedName = ""
         record = profilesModel.get(modelIndex, true)
         isK3 = record.versionAs === Executor.K3PROTO
         nameField.text = isNew ? "" : record.profileName
@@ -101,6 +103,7 @@ TWPanel {
     function save() {
         var given = parameters(), name = given.profileNewName || given.profileName
         if (!profilesModel.set(modelIndex, given)) return
+        savedName = name
         if (becomesDefault) {
             profilesModel.setDefaultProfile(name, savedKey ? savedKey.keyPassword : "", savedKey ? savedKey.pin : "")
         } else if (losesDefault) {
