@@ -453,6 +453,16 @@ TEST_F(Window, AQuestionWaitsForTheEndOfAWord) {
     EXPECT_TRUE(QTest::qWaitFor([] { return QGuiApplication::modalWindow(); }));
 }
 
+TEST_F(Window, WhatIsTypedIntoAQuestionStays) {
+    settle(screens);
+    screens.executor.ask("getPassword", {"Name", "Import", false, true, "Office"});
+    settle(screens);
+    press(Qt::Key_A);
+    QTest::qWait(800);  // longer than between two letters
+    press(Qt::Key_Return);
+    EXPECT_THAT(screens.executor.takeCalls(), HasSubstr("(Officea)"));
+}
+
 TEST_F(Window, QuestionsLeaveTheDialogsOfTheScreensAlone) {
     settle(screens);
     screens.executor.ask("showYesNoDlg", {"Continue?", false});

@@ -20,7 +20,7 @@ QtObject {
     function forget() { waiting = [] }
 
     function next() {
-        if (typing.running && waiting.length && waiting[0].question) return
+        if (shown || typing.running && waiting.length && waiting[0].question) return
         while (!shown && waiting.length) {
             var first = waiting.shift()
             if (first.question && first.question !== line.question) continue
