@@ -63,6 +63,7 @@ TEST_F(Window, MessagesWaitInLineAndBringTheWindowForward) {
     settle(screens);
     EXPECT_TRUE(screens.window().isVisible());
     EXPECT_EQ(shown.property("headerText"), "First");
+    QTest::qWait(800);  // so nobody types in another program
     press(Qt::Key_Escape);
     EXPECT_EQ(shown.property("headerText"), "Second");
     press(Qt::Key_Escape);

@@ -20,9 +20,9 @@ QuestionWindow {
     headerText: qsTr("Administrator password")
     firstButtonText: qsTr("Continue")
     firstButtonEnabled: passwordOwnerValue
+    startItem: passwordOwnerValue ? passwordItem : passwordOwnerItem
     onFirstButtonClicked: accepted()
     onSecondButtonClicked: rejected()
-    onOpened: (passwordOwnerValue ? passwordItem : passwordOwnerItem).forceActiveFocus()
     onClosed: passwordValue = ""
 
     customContentItem: ColumnLayout {

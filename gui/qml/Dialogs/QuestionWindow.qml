@@ -15,13 +15,13 @@ Window {
     property alias firstButtonEnabled: popup.firstButtonEnabled
     property alias footerType: popup.footerType
     property alias focusSecondButton: popup.focusSecondButton
+    property alias startItem: popup.startItem
     property int offset: 0  // from the middle
     readonly property Window owner: mainWindow.visible ? mainWindow : null
 
     signal firstButtonClicked()
     signal secondButtonClicked()
     signal aboutToOpen()
-    signal opened()
     signal closed()
 
     function open() {
@@ -75,6 +75,5 @@ Window {
         }
         onFirstButtonClicked: control.firstButtonClicked()
         onSecondButtonClicked: control.secondButtonClicked()
-        onOpened: control.opened()
     }
 }

@@ -22,6 +22,7 @@ T.Popup {
     property string secondButtonText: qsTr("Cancel")
     property int secondButtonType: focusSecondButton ? TWButtonType.Accent : TWButtonType.Regular
     property bool focusSecondButton: false  // where the first one destroys something: Return presses the second
+    property Item startItem  // has the keyboard at first; null: the first field, or else a button
 
     property alias contentPage: page
     property SardenaTheme currentTheme: ThemeState.currentTheme
@@ -47,8 +48,24 @@ T.Popup {
     closePolicy: T.Popup.NoAutoClose
     T.Overlay.modal: Shade {}
 
-    // The keyboard starts in the first field, or else on a button.
-    onVisibleChanged: if (visible) Focus.begin([content, ownFooter], focusSecondButton ? secondButton : firstButton)
+    // Where the keyboard comes by itself from another program, somebody may be typing there. It waits on the header
+    // for a pause: keys before that do nothing, nor do those after them, until he clicks into a field, presses Tab or
+    // comes back from another window.
+    function begin() {
+        if (startItem) startItem.forceActiveFocus()
+        else Focus.begin([content, ownFooter], focusSecondButton ? secondButton : firstButton)
+    }
+    onVisibleChanged: {
+        if (!visible) return
+        header.shownAt = Date.now()
+        if (Qt.application.active) begin()
+        else header.forceActiveFocus()
+    }
+    Timer {
+        id: pause
+        interval: 700  // longer than between two letters
+        onTriggered: if (header.activeFocus) control.begin()
+    }
 
     // On its way out, it can't be used any more.
     onAboutToShow: lid.visible = false
@@ -90,6 +107,9 @@ T.Popup {
         // Heights follow from widths: these come from the pop-up, not from what it makes of the heights.
         Label {
             id: header
+
+            property real shownAt  // in milliseconds
+
             width: control.width
             height: text ? implicitHeight : 12
             padding: 24
@@ -97,6 +117,15 @@ T.Popup {
             type: TWTextType.Heading
             wrapMode: Text.Wrap
             text: control.headerText
+            onActiveFocusChanged: {
+                if (!activeFocus) return
+                if (Date.now() - shownAt < 2000) pause.restart()
+                else control.begin()  // somebody has come here on purpose
+            }
+            Keys.onPressed: {
+                if (event.text) pause.stop()  // Alt and the like are for another window, or layout
+                event.accepted = event.key !== Qt.Key_Tab && event.key !== Qt.Key_Backtab
+            }
         }
         Item {
             id: body
