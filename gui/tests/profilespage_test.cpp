@@ -111,6 +111,16 @@ TEST_F(ProfilesPage, AnotherProfileTakesTheTunnelOverOnlyAfterAYes) {
     EXPECT_EQ(screens.executor.awaitCalls("connectWithDefaultProfile"),
               "disconnectLink()\nconnectWithDefaultProfile(-1)\n");
 
+    // One that still asks for its password would get that of the other.
+    for (const int state : {Enums::STATE_CONNECTING, Enums::STATE_RECONNECTING}) {
+        screens.executor.set("connectionState", state);
+        screens.executor.ask("getPasswordCustom", {"Password", "", true, "Login", "ivanov", 5});
+        screens.tray.raise("signalConnect", {0});
+        EXPECT_THAT(screens.executor.takeCalls(),
+                    HasSubstr("disconnectLink()\nconnectWithDefaultProfile(-1)\n"));
+        screens.executor.answer();
+    }
+
     // The one that is connected stays as it is.
     for (const char* script : {"profilesPage.connect(1, 1)", "profilesPage.edit(1)",
                                "profilesPage.remove('Branch 2')"}) {

@@ -59,8 +59,13 @@ Rectangle {
             mainWindow.activateAppWindow()
         }
     }
-    // Ends the current connection for another one, if the user agrees.
+    // Ends the current connection for another one, if the user agrees. One that isn't there yet and asks for
+    // something ends at once: its question would stay in front, and get the password that is meant for the other.
     function insteadOfCurrent(connect, refuse) {
+        if (Executor.question && Executor.connectionState !== Enums.STATE_CONNECTED) {
+            Executor.disconnectLink()
+            return connect()
+        }
         mainWindow.confirm(qsTr("Attention"),
                            qsTr("The current connection will be terminated. Continue the operation?"),
                            qsTr("Continue"),
