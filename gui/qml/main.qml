@@ -41,17 +41,15 @@ T.ApplicationWindow {
     function tell(header, text, then) { line.add(msgBox, { headerText: header, contentText: text }, 0, then) }
 
     // Asks before an action, which the button names. What follows in place of it, and the button for
-    // that, may be left out.
-    function confirm(header, text, button, action, refusal, refusalButton) {
+    // that, may be left out. So may whether Return refuses, since somebody may be typing.
+    function confirm(header, text, button, action, refusal, refusalButton, refusesByReturn = false) {
         line.add(confirmation, { headerText: header, contentText: text, firstButtonText: button, action: action,
                                  secondButtonText: refusalButton || qsTr("Cancel"), refusal: refusal,
-                                 focusSecondButton: false })
+                                 focusSecondButton: refusesByReturn })
     }
     // The same where something gets lost or less safe: Return refuses.
     function confirmLoss(header, text, button, action, refusalButton) {
-        line.add(confirmation, { headerText: header, contentText: text, firstButtonText: button, action: action,
-                                 secondButtonText: refusalButton || qsTr("Cancel"), refusal: null,
-                                 focusSecondButton: true })
+        confirm(header, text, button, action, null, refusalButton, true)
     }
     function confirmDeletion(header, text, action) { confirmLoss(header, text, qsTr("Delete"), action) }
 

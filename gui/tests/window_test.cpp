@@ -285,7 +285,9 @@ TEST_F(Window, AnImportedProfileIsTriedOnceItsListsAreThere) {
     screens.run("cdpModel.crlLoadingComplete()");
     settle(screens);
     EXPECT_TRUE(isOffered());
-    press(Qt::Key_Escape);
+    press(Qt::Key_Space);  // of whoever types meanwhile
+    EXPECT_THAT(screens.executor.awaitCalls("rejectTestConnection"),
+                Not(HasSubstr("setTestConnection")));
 
     screens.executor.set("checkCrl", false);
     screens.executor.raise("profileImportStatus", {QmlExecutor::ProfileImported});

@@ -27,9 +27,10 @@ Item {
         Executor.rejectTestConnection()
         profilesPage.editProfile(profilesModel.rowCount() - 1)
     }
-    function offerConnection() {
+    // Late, it comes over whatever somebody types by then.
+    function offerConnection(isLate) {
         mainWindow.confirm(qsTr("Confirmation"), qsTr("Would you like to try to connect using an imported profile?"),
-                           qsTr("Connect"), connect, Executor.rejectTestConnection, qsTr("Skip"))
+                           qsTr("Connect"), connect, Executor.rejectTestConnection, qsTr("Skip"), isLate)
     }
     function connect() {
         if (!Executor.currentConnection) return Executor.setTestConnection()
@@ -48,11 +49,11 @@ Item {
         }
         function whenLoaded() {
             isWaitedFor = running
-            if (!running) offerConnection()
+            if (!running) offerConnection(false)
         }
         function finish() {
             stop()
-            if (isWaitedFor) offerConnection()
+            if (isWaitedFor) offerConnection(true)
             isWaitedFor = false
         }
 
