@@ -41,6 +41,17 @@ TEST_F(ResourcesPage, AddsWhatIsNotThereYet) {
         "\n");
 }
 
+TEST_F(ResourcesPage, NamesWhatHasNoNameAfterItsAddress) {
+    model->setData(model->index(0, 0, model->index(2, 0)), "wiki.example.ru",
+                   model->roleNames().key("name"));
+    for (int time = 0; time < 2; ++time) {
+        hand.press("wiki.example.ru");
+        hand.press("Edit");
+        EXPECT_EQ(hand.read("Name"), "wiki.example.ru") << time;
+        hand.press(Qt::Key_Escape);
+    }
+}
+
 TEST_F(ResourcesPage, TakesAddressesFromABrowser) {
     hand.press("Add");
     hand.press("Resource");

@@ -466,6 +466,30 @@ TEST_F(Window, WhatIsTypedIntoAQuestionStays) {
     EXPECT_THAT(screens.executor.takeCalls(), HasSubstr("(Officea)"));
 }
 
+TEST_F(Window, WhatIsHalfTypedStaysWhileTheRestIsLookedUp) {
+    settle(screens);
+    screentest::Hand hand(screens.window());
+    const auto lookUp = [&] {
+        QWindow other;
+        other.show();
+        other.requestActivate();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
+        screens.window().requestActivate();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&screens.window()));
+    };
+    const auto finish = [&](const char* field, const char* begin, const char* end) {
+        hand.type(field, begin);
+        lookUp();
+        for (const char* letter = end; *letter; ++letter) hand.press(QTest::asciiToKey(*letter));
+        return hand.read(field);
+    };
+    hand.press("Add");
+    EXPECT_EQ(finish("Name", "My ", "off"), "My off");
+    hand.press("Cancel");
+    for (const char* const button : {"Certificates", "Request", "Next"}) hand.press(button);
+    EXPECT_EQ(finish("E-mail", "ivan@mail.", "ru"), "ivan@mail.ru");
+}
+
 TEST_F(Window, QuestionsLeaveTheDialogsOfTheScreensAlone) {
     settle(screens);
     screens.executor.ask("showYesNoDlg", {"Continue?", false});

@@ -82,7 +82,7 @@ TWPanel {
             TWTextField {
                 id: note
                 validator: RegExpValidator { regExp: /[a-zA-Zа-яА-ЯёЁ0-9\s"!#$'*,./=?[\]«»_|-]{0,1024}/ }
-                onActiveFocusChanged: if (!activeFocus) text = text.trim()
+                onFocusChanged: if (!focus) text = text.trim()
             }
         }
     }

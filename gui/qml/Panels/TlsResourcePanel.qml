@@ -99,7 +99,7 @@ TWPanel {
                 validator: RegExpValidator {
                     regExp: /(?!.{129})[a-zA-Zа-яА-ЯёЁ0-9"!#$'*,./=?[\]«»_-]+(\s[a-zA-Zа-яА-ЯёЁ0-9"!#$'*,./=?[\]«»_-]+)*/
                 }
-                onActiveFocusChanged: if (!activeFocus) text = text.trim()
+                onFocusChanged: if (!focus) text = text.trim()
             }
         }
         FormRow {

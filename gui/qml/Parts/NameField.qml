@@ -10,8 +10,9 @@ TWTextField {
     validator: RegExpValidator {
         regExp: /(?!.{65})[a-zA-Zа-яА-ЯёЁ0-9"!#$'*,./=?[\]«»_-]+(\s[a-zA-Zа-яА-ЯёЁ0-9"!#$'*,./=?[\]«»_-]+)*/
     }
-    onActiveFocusChanged: {
-        if (activeFocus) text = text || address
+    onVisibleChanged: if (!visible) focus = false  // its panel has closed
+    onFocusChanged: {  // not as another window gets the keyboard, where somebody looks up the rest
+        if (focus) text = text || address
         else text = text.trim() === address ? "" : text.trim()
     }
 }

@@ -174,7 +174,7 @@ TWScrollArea {
         shown: !isCompany
         pattern: /(?!.{129})([a-zA-Z0-9]((\.?[a-zA-Z0-9_*!#$%&'+/=?^`{}|~-])*[a-zA-Z0-9])?@[a-zA-Z0-9]((\.[a-zA-Z]|[a-zA-Z0-9-])*[a-zA-Z0-9])?)$/
         maximumLength: 128
-        field.onActiveFocusChanged: if (!field.activeFocus) value = value.trim().replace(/[.-]$/, "")
+        field.onFocusChanged: if (!field.focus) value = value.trim().replace(/[.-]$/, "")
     }
     SubjectField {
         id: inn

@@ -45,7 +45,7 @@ RowLayout {
             isTyped = false
             if (Number(text) > to) text = to
         }
-        onActiveFocusChanged: if (!activeFocus) text = value
+        onFocusChanged: if (!focus) text = value
         onCounterIncreasePressed: step(1)
         onCounterDecreasePressed: step(-1)
     }
