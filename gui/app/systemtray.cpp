@@ -15,6 +15,7 @@
 #include "core/settings/publicsettings.h"
 #include "core/settings/usersettings.h"
 #include "gui/app/enums.h"
+#include "gui/app/xserver.h"
 #include "gui/shared/realuser.h"
 #include "gui/shared/texts.h"
 
@@ -104,6 +105,13 @@ void SystemTray::updateToolTip(const QString& text) {
 void SystemTray::updateDefaultActionText(const QString& text) {
     defaultAction_->setText(text.isEmpty() ? "..." : entry(text));
     defaultAction_->setVisible(!text.isEmpty());
+}
+
+void SystemTray::bringHere(QObject* window) {
+    auto* const shown = qobject_cast<QWindow*>(window);
+    if (!shown || !shown->isVisible() || shown->isActive()) return;
+    shown->setWindowStates(shown->windowStates() & ~Qt::WindowMinimized);
+    xserver::bringHere(*shown);
 }
 
 void SystemTray::enableConnectionsMenu() {

@@ -44,6 +44,9 @@ public slots:
     void updateConnections(QAbstractItemModel* profiles);  // a ProfilesModel
     void refreshFavorites();
 
+    /// For an open window that nobody sees: it is minimized, or on another virtual desktop.
+    void bringHere(QObject* window);
+
     /// Notifications, from any thread. `resizable` makes no difference.
     void showMessage(const QString& text, bool resizable = false) {
         showMessage({}, text, Information, resizable);

@@ -5,6 +5,7 @@
 #include <QGuiApplication>
 #include <cstdlib>
 #include <memory>
+#include <optional>
 #include <string>
 
 namespace xserver {
@@ -36,6 +37,32 @@ public:
         return found ? found->atom : 0;
     }
 
+    /// What a window's property holds.
+    std::optional<std::uint32_t> number(xcb_window_t window, const char* property) const {
+        const auto found = reply(xcb_get_property_reply,
+                                 xcb_get_property(server_.get(), false, window, atom(property),
+                                                  XCB_ATOM_CARDINAL, 0, 1));
+        if (!found || xcb_get_property_value_length(found.get()) != 4) return {};
+        return *static_cast<std::uint32_t*>(xcb_get_property_value(found.get()));
+    }
+    /// Asks the window manager for a change of a window.
+    void ask(xcb_window_t window, const char* change, std::uint32_t value) const {
+        xcb_client_message_event_t message = {};
+        message.response_type = XCB_CLIENT_MESSAGE;
+        message.format = 32;
+        message.window = window;
+        message.type = atom(change);
+        message.data.data32[0] = value;
+        if (!message.type) return;
+        constexpr auto toWindowManager =
+            XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT;
+        xcb_send_event(server_.get(), false, root(), toWindowManager,
+                       reinterpret_cast<const char*>(&message));
+        // The server forgets what it has not read when a connection ends. So this waits for an
+        // answer.
+        reply(xcb_get_input_focus_reply, xcb_get_input_focus(server_.get()));
+    }
+
 private:
     int screen_ = 0;
     const std::unique_ptr<xcb_connection_t, decltype(&xcb_disconnect)> server_{
@@ -58,19 +85,17 @@ void bringForward(const QWindow& window) {
     const Connection server;
     if (!server || QGuiApplication::platformName() != "xcb") return;
     constexpr std::uint32_t forTheUser = 2;
-    xcb_client_message_event_t message = {};
-    message.response_type = XCB_CLIENT_MESSAGE;
-    message.format = 32;
-    message.window = static_cast<xcb_window_t>(window.winId());
-    message.type = server.atom("_NET_ACTIVE_WINDOW");
-    message.data.data32[0] = forTheUser;
-    if (!message.type) return;
-    constexpr auto toWindowManager =
-        XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT;
-    xcb_send_event(server, false, server.root(), toWindowManager,
-                   reinterpret_cast<const char*>(&message));
-    // The server forgets what it has not read when a connection ends. So this waits for an answer.
-    server.reply(xcb_get_input_focus_reply, xcb_get_input_focus(server));
+    server.ask(window.winId(), "_NET_ACTIVE_WINDOW", forTheUser);
+}
+
+void bringHere(const QWindow& window) {
+    const Connection server;
+    if (!server || QGuiApplication::platformName() != "xcb") return;
+    constexpr std::uint32_t everywhere = 0xffffffff;
+    const auto current = server.number(server.root(), "_NET_CURRENT_DESKTOP"),
+               own = server.number(window.winId(), "_NET_WM_DESKTOP");
+    if (current && own && own != current && own != everywhere)
+        server.ask(window.winId(), "_NET_WM_DESKTOP", *current);
 }
 
 }  // namespace xserver

@@ -12,4 +12,7 @@ bool hasTray();
 /// they are when only the program wants that.
 void bringForward(const QWindow& window);
 
+/// Moves a window that is open on another virtual desktop to the one that the user looks at.
+void bringHere(const QWindow& window);
+
 }  // namespace xserver

@@ -57,6 +57,7 @@ T.ApplicationWindow {
         if (Screen.primaryOrientation === Qt.PortraitOrientation) showMaximized()
         else if (visible) comeIntoSight(x, y)
         else visible = true  // show() would shrink a maximized window
+        systemTray.bringHere(mainWindow)
         requestActivate()
         raise()
     }

@@ -26,6 +26,7 @@ Window {
 
     function open() {
         aboutToOpen()
+        systemTray.bringHere(owner)  // this window opens where that one is
         show()
         raise()
         requestActivate()
