@@ -110,6 +110,10 @@ void EntropyModel::onTargetClicked(int x, int y) {
 /// All that is typed, whichever window has the keyboard. Neither a space between words nor the
 /// Return behind one presses "Cancel".
 bool EntropyModel::eventFilter(QObject* /*receiver*/, QEvent* event) {
+    // The window below is kept in front, too, and each click at it raises it above the target.
+    if (target_ &&
+        (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::WindowDeactivate))
+        target_->raise();
     if (event->type() != QEvent::KeyPress) return false;
     const auto& key = *static_cast<const QKeyEvent*>(event);
     const bool isText = !key.text().isEmpty() && key.text().front().isPrint();
@@ -161,7 +165,6 @@ void EntropyModel::onTargetMissed() {
     random_->revokeLastEntropy();
     if (clickProgress_ >= hitProgress) clickProgress_ -= hitProgress;
     showProgress();
-    target_->raise();
 }
 
 void EntropyModel::showProgress() {

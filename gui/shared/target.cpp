@@ -10,7 +10,7 @@ Target::Target(const QRect& screen) {
     setAttribute(Qt::WA_TranslucentBackground);
     const double longer = std::max(screen.width(), screen.height());
     const int side = std::max(93, static_cast<int>(3.3 * std::sqrt(longer)));
-    resize(side, side);
+    setFixedSize(side, side);  // tiling desktops let such windows float
     // Not every desktop has translucent windows.
     setMask(QRegion(rect().adjusted(-1, -1, 1, 1), QRegion::Ellipse));
     setScaledContents(true);
@@ -32,6 +32,7 @@ void Target::keyPressEvent(QKeyEvent* /*press*/) {
 }
 
 bool Target::event(QEvent* event) {
-    if (event->type() == QEvent::WindowDeactivate) emit missed();
+    if (event->type() == QEvent::Move) sinceJump_.start();
+    if (event->type() == QEvent::WindowDeactivate && sinceJump_.hasExpired(1000)) emit missed();
     return QLabel::event(event);
 }

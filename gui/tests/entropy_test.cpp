@@ -65,10 +65,13 @@ TEST_F(EntropyTest, AMissTakesBackAHitAndACancelEverything) {
                       {1, 1});  // a corner, outside of the circle
     QCoreApplication::processEvents();
     EXPECT_EQ(model_->entropyProgress(), 3);
-    QEvent leave(QEvent::WindowDeactivate);  // a click at anything else
-    QCoreApplication::sendEvent(visibleTarget(), &leave);
-    QCoreApplication::processEvents();
-    EXPECT_EQ(model_->entropyProgress(), 0);
+    for (const int left : {3, 0}) {
+        QEvent leave(QEvent::WindowDeactivate);  // a click at anything else
+        QCoreApplication::sendEvent(visibleTarget(), &leave);
+        QCoreApplication::processEvents();
+        EXPECT_EQ(model_->entropyProgress(), left) << "the rest of a double click is no miss";
+        QTest::qWait(1100);
+    }
     model_->cancelEntropyGeneration();
     EXPECT_EQ(ended_, "canceled");
     EXPECT_FALSE(visibleTarget());
