@@ -89,8 +89,10 @@ void InstanceLock::writeHolder() const {
          << QSysInfo::bootUniqueId().toStdString() << '\n';
     const std::string bytes = text.str();
     const platform::Account user(getRealUserName());
-    if (ftruncate(file_, 0) || pwrite(file_, bytes.data(), bytes.size(), 0) < 0 ||
-        fchmod(file_, 0666) || (user && fchown(file_, user->pw_uid, user->pw_gid)))
+    // First: a full disk takes no text, and other users would never get the file.
+    const bool isShared = fchmod(file_, 0666) == 0;
+    if (ftruncate(file_, 0) || pwrite(file_, bytes.data(), bytes.size(), 0) < 0 || !isShared ||
+        (user && fchown(file_, user->pw_uid, user->pw_gid)))
         std::perror(path_.c_str());
 }
 

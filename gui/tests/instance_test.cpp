@@ -2,6 +2,7 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/file.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -65,6 +66,19 @@ TEST_F(InstanceLockTest, IsFreeOnceItsHolderIsGone) {
     EXPECT_EQ(status.st_mode & 0777, 0666u);
     lock.release();
     EXPECT_EQ(second.take(), InstanceLock::Taken);
+}
+
+TEST_F(InstanceLockTest, AFullDiskKeepsNoOtherUserOut) {
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit full = {0, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    EXPECT_EQ(InstanceLock(path_).take(), InstanceLock::Taken);
+    setrlimit(RLIMIT_FSIZE, &before);
+    struct stat status;
+    EXPECT_EQ(stat(path_.c_str(), &status), 0);
+    EXPECT_EQ(status.st_mode & 0777, 0666u);
 }
 
 TEST_F(InstanceLockTest, OnlyThisProgramIsAskedToShowItself) {
