@@ -117,8 +117,9 @@ void alertAboutFailedStart(int argc, char** argv, const char* reason = nullptr) 
     speak(readArguments(argc, argv).locale);
     const QString text =
         reason ? QCoreApplication::translate("main", "The client cannot start.") + "\n\n" + reason
-               : QCoreApplication::translate(
-                     "main", "The client cannot start. Another user may be running it.");
+               : QCoreApplication::translate("main",
+                                             "The client cannot start. You or another user may be "
+                                             "running it in another session.");
     QMessageBox::critical(nullptr, QCoreApplication::translate("main", "Kavrel Velt Client"), text);
 }
 

@@ -11,8 +11,10 @@
 #include <charconv>
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <fstream>
 #include <sstream>
 #include <system_error>
 
@@ -54,6 +56,22 @@ bool bringForward(pid_t process) {
     return !other.empty() && other == program("self") && kill(process, SIGUSR2) == 0;
 }
 
+/// A display without the number of a screen.
+std::string display(const std::string& name) {
+    return name.substr(0, name.find('.', name.find(':')));
+}
+
+/// Whether a client shows itself on another display than this one's: the user has logged in twice.
+bool isElsewhere(pid_t process) {
+    const char* const own = std::getenv("DISPLAY");
+    const std::string mark = "DISPLAY=";
+    std::ifstream environment("/proc/" + std::to_string(process) + "/environ");
+    for (std::string variable; own && std::getline(environment, variable, '\0');)
+        if (variable.starts_with(mark))
+            return display(variable.substr(mark.size())) != display(own);
+    return false;
+}
+
 }  // namespace
 
 InstanceLock::Result InstanceLock::take() {
@@ -67,10 +85,11 @@ InstanceLock::Result InstanceLock::take() {
         }
         const pid_t process = holder(file_);
         release();
+        const bool outOfSight = isElsewhere(process);
         if (process && bringForward(process)) {
             std::printf("Another instance of application is running (PID: %d)\n", process);
             std::fflush(stdout);
-            return Running;
+            return outOfSight ? Failed : Running;
         }
         usleep(50000);
     }

@@ -9,7 +9,7 @@ public:
     enum Result {
         Taken,
         Running,  // another client does, and has been asked to show itself
-        Failed,   // another user's client runs, or the file cannot be locked
+        Failed,   // one runs in another session, or the file cannot be locked
     };
 
     explicit InstanceLock(std::string path = "/tmp/kvrg.pid") : path_(std::move(path)) {}

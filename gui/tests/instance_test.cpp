@@ -90,12 +90,17 @@ TEST_F(InstanceLockTest, OnlyThisProgramIsAskedToShowItself) {
     namespace fs = std::filesystem;
     const fs::path folder = path_ + ".old",
                    old = folder / fs::read_symlink("/proc/self/exe").filename();
-    fs::create_directory(folder);
-    fs::copy_file("/bin/sleep", old);
-    const pid_t older = hold(old.c_str());
-    fs::remove_all(folder);
-    EXPECT_EQ(InstanceLock(path_).take(), InstanceLock::Running);
-    EXPECT_EQ(WTERMSIG(statusOf(older)), SIGUSR2);
+    for (const auto& [display, result] :
+         {std::pair(":5.0", InstanceLock::Running), {":6", InstanceLock::Failed}}) {
+        setenv("DISPLAY", ":5", 1);
+        fs::create_directory(folder);
+        fs::copy_file("/bin/sleep", old);
+        const pid_t older = hold(old.c_str());
+        fs::remove_all(folder);
+        setenv("DISPLAY", display, 1);
+        EXPECT_EQ(InstanceLock(path_).take(), result) << "it shows itself at :5";
+        EXPECT_EQ(WTERMSIG(statusOf(older)), SIGUSR2);
+    }
 
     const pid_t stranger = hold("sleep");
     EXPECT_EQ(InstanceLock(path_).take(), InstanceLock::Failed);

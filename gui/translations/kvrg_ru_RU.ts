@@ -3241,8 +3241,8 @@ It stays as it is. Until it is mended or moved away, none can be saved.</source>
         <translation>Kavrel Velt Client</translation>
     </message>
     <message>
-        <source>The client cannot start. Another user may be running it.</source>
-        <translation>Клиент не может запуститься. Возможно, он запущен другим пользователем.</translation>
+        <source>The client cannot start. You or another user may be running it in another session.</source>
+        <translation>Клиент не может запуститься. Возможно, вы или другой пользователь запустили его в другом сеансе.</translation>
     </message>
     <message>
         <source>Close</source>
