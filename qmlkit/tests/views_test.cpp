@@ -180,6 +180,11 @@ TEST(Tree, IsUsedByMouseAndKeyboard) {
     screen.click({18, row(1).y()});  // the arrow of B
     screen.click(row(2));
     EXPECT_EQ(screen.heard(), "child");
+
+    // A search has hidden it, but it is still seen.
+    screen["tree"].setProperty("filterString", "A");
+    QTest::mouseDClick(&screen.window(), Qt::LeftButton, {}, row(2));
+    EXPECT_EQ(screen.heard(), "");
 }
 
 TEST(ScrollArea, MovesForWhoeverTypesAndNotUnderThePointer) {

@@ -13,6 +13,7 @@ MouseArea {
 
     width: ListView.view.width
     height: 32
+    enabled: index >= 0  // a row that is gone stays in sight until the next frame
     hoverEnabled: true
     preventStealing: true
     Accessible.role: Accessible.Row
