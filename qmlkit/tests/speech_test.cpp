@@ -63,6 +63,28 @@ TEST(Speech, ReadsDialogsWithTheirTexts) {
     EXPECT_THAT(readable(screen), ElementsAre("Deleting", "Are you sure?", "OK"));
 }
 
+/// Readers remember by its number what something is, and don't read tool tips unasked.
+TEST(Speech, NothingGetsTheNumberOfATip) {
+    Screen screen(R"(
+        TWButton { toolTipText: "Tip" }
+        Loader { objectName: "next"; active: false; sourceComponent: TWText { text: "Sure?" } })");
+    const auto numberOf = [](QObject* object) {
+        return QAccessible::uniqueId(QAccessible::queryAccessibleInterface(object));
+    };
+    QAccessible::Id tip = 0;
+    QTest::mouseMove(&screen.window(), {10, 10});
+    ASSERT_TRUE(QTest::qWaitFor([&] {
+        for (const QObject* object : screen.window().findChildren<QObject*>())
+            if (object->inherits("QQuickToolTip") && object->property("opened").toBool())
+                tip = numberOf(object->property("contentItem").value<QQuickItem*>()->parentItem());
+        return tip;
+    }));
+    QTest::mouseMove(&screen.window(), {300, 300});
+    QTest::qWait(50);
+    screen["next"].setProperty("active", true);
+    EXPECT_NE(numberOf(screen["next"].property("item").value<QObject*>()), tip);
+}
+
 TEST(Speech, FollowsArrowKeysThroughRows) {
     QStandardItemModel model;
     for (const char* name : {"a", "b", "c"}) model.appendRow(new QStandardItem(name));

@@ -8,8 +8,12 @@ Loader {
 
     property bool wanted
     property string text
+    readonly property bool isShown: wanted && text
 
-    active: wanted && text
+    // Once there, it stays. Qt would give its number to the next text, which screen readers then take for a tip and
+    // don't read.
+    active: false
+    onIsShownChanged: active = true
     sourceComponent: T.ToolTip {
         parent: control.parent
         x: Math.round((parent.width - width) / 2)
@@ -18,8 +22,7 @@ Loader {
         padding: 6
         implicitWidth: Math.min(implicitContentWidth + 16, 480)
         implicitHeight: implicitContentHeight + 12
-        delay: 500
-        visible: true
+        visible: control.isShown
         contentItem: Label {
             leftPadding: 2
             type: TWTextType.Small
