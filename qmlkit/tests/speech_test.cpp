@@ -42,6 +42,15 @@ TEST(Speech, NamesFieldsEvenIfTheReaderStartsLater) {
     EXPECT_THAT(readable(screen), Contains("Password, Wrong password"));
 }
 
+TEST(Speech, TellsWhatIsMissingFromTheStart) {
+    QAccessible::setActive(false);
+    Screen screen(R"(
+        TWTextField { focus: true; Accessible.name: "Name"; isError: true; errorMessage: "Fill in" })");
+    QAccessible::setActive(true);
+    auto* const field = QAccessible::queryAccessibleInterface(screen.window().activeFocusItem());
+    EXPECT_EQ(field->text(QAccessible::Description), "Fill in");
+}
+
 TEST(Speech, KeepsPasswords) {
     Screen screen(R"(
         TWTextField { objectName: "field"; focus: true; echoMode: TextInput.Password })");

@@ -53,6 +53,7 @@ FocusScope {
         id: input
 
         readonly property string text: displayText  // all that screen readers get, even of passwords
+        readonly property string label: control.Accessible.name || control.placeholderText || control.toolTipText
 
         width: control.width
         height: 32
@@ -69,10 +70,10 @@ FocusScope {
         color: ThemeState.currentTheme.text  // its frame tells whether it can be changed
         selectionColor: ThemeState.currentTheme.accent
         selectedTextColor: ThemeState.currentTheme.textOnAccent
-        // Qt keeps the names of password fields to itself, and describes them by this text.
-        placeholderText: control.Accessible.name || control.placeholderText || control.toolTipText
-        Accessible.name: placeholderText
-        Accessible.description: [Accessible.passwordEdit ? placeholderText : "", message.text].filter(Boolean).join(", ")
+        Accessible.name: label
+        // Qt keeps the names of password fields to itself, and at first describes every field by its placeholder.
+        placeholderText: [Accessible.passwordEdit ? label : "", message.text].filter(Boolean).join(", ")
+        Accessible.description: placeholderText
         Accessible.passwordEdit: echoMode !== TextInput.Normal
         persistentSelection: menu.item && menu.item.visible
         onPressed: if (event.button === Qt.RightButton) menu.popup()
