@@ -3,8 +3,20 @@
 #include <QAccessible>
 #include <QQuickItem>
 
-void Speech::follow(QQuickItem* row) const {
-    if (!row || !QAccessible::isActive()) return;
-    QAccessibleEvent event(row, QAccessible::Focus);
+namespace {
+
+void tell(QQuickItem* item, QAccessible::Event what) {
+    if (!item || !QAccessible::isActive()) return;
+    QAccessibleEvent event(item, what);
     QAccessible::updateAccessibility(&event);
+}
+
+}  // namespace
+
+void Speech::follow(QQuickItem* row) const {
+    tell(row, QAccessible::Focus);
+}
+
+void Speech::announce(QQuickItem* notification) const {
+    tell(notification, QAccessible::ObjectShow);
 }

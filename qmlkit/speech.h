@@ -11,4 +11,7 @@ class Speech : public QObject {
 public:
     /// Arrow keys have led to this row, while its list keeps the focus.
     Q_INVOKABLE void follow(QQuickItem* row) const;
+
+    /// This Accessible.Notification has a new text.
+    Q_INVOKABLE void announce(QQuickItem* notification) const;
 };

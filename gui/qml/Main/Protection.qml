@@ -116,6 +116,9 @@ Rectangle {
             color: sign.ink
             text: sign.hasFailed ? sign.failure : sign.tell(sign.state)
             toolTipText: ""
+            Accessible.role: Accessible.Notification
+            // Elsewhere, the desktop's messages tell of it.
+            onTextChanged: if (mainWindow.active) Qt.callLater(TWSpeech.announce, summary)
         }
         TWText {
             Layout.fillWidth: true
