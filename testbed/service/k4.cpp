@@ -27,12 +27,12 @@ End endOf(Errors error) {
     using enum Errors;
     const auto chance = [&] {
         switch (error) {
-            // The user's own: his login, his certificate and key, his wish.
+            // The user's own: his login, his certificate and key, his wish. That he is revoked
+            // isn't among it: gateways say so in clear, and so can anybody on the way.
             case NoError:
             case LoginFail:
             case WrongOTP:
             case ClientCertExpired:
-            case UserCertificateRevoke:
             case RootCertificateRevoke:
             case RootCertNotFound:
             case CrlOrRootFileParseFail:

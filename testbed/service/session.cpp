@@ -49,6 +49,14 @@ End endOf(End::Chance chance, int result) {
     return {chance, result, kvr::messages::error_string(result)};
 }
 
+/// Of the ends of one round, what counts is that the user is revoked, or else the best chance.
+bool countsMore(const End& one, const End& other) {
+    const auto weight = [](const End& end) {
+        return std::pair(end.result == kvr::result::certificateRevoked, end.chance);
+    };
+    return weight(one) > weight(other);
+}
+
 /// Nobody answers on this way.
 End unreachable() {
     return {End::MayRecover, kvr::result::gatewayNotReached,
@@ -186,7 +194,7 @@ std::optional<End> Session::tryGateways() {
         if (end->wrong == End::OneTimePassword) client_->tell(Tell::WrongOneTimePassword);
         if (end->chance == End::ForGood) return end;
         client_->tell(Tell::Progress, end->reason);
-        if (!best || best->chance < end->chance) best = end;
+        if (!best || countsMore(*end, *best)) best = end;
     }
     return best;
 }

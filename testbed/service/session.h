@@ -59,7 +59,7 @@ private:
     void run();
     std::optional<End> connect();
     std::optional<End> reconnect();
-    /// One round. The end is the most promising of all.
+    /// One round. The end is the one that counts most.
     std::optional<End> tryGateways();
     std::optional<End> attempt(const ConnectionConfigStruct& address);
     /// Returns when the tunnel has gone for good.

@@ -11,6 +11,7 @@
 #include "core/settings/generalsettings.h"
 #include "core/settings/globalsettings.h"
 #include "core/settings/proxysettings.h"
+#include "core/tests/webserver.h"
 #include "core/users/personals.h"
 #include "k4proto/keys/pkey_container.h"
 #include "testbed/machine/office.h"
@@ -537,6 +538,27 @@ TEST_F(TunnelTest, RefusesARevokedGateway) {
     openGateway({"--user", "ivan:secret"}, "secret", "revoked");
     front_.send(Ask::Connect, request_);
     EXPECT_EQ(next(), final(kvr::result::gatewayCertificateRevoked));
+}
+
+/// Anybody on the way can say so. Those who are have to know it, whatever other gateways do.
+TEST_F(TunnelTest, GoesOnWhenAGatewayCallsTheUserRevoked) {
+    const WebServer gateway({[](auto& peer) {
+        peer.send("\x15\3\3\0\2\2\x2C"s);  // an alert in clear
+        peer.linger();
+    }});
+    openGateway({"--user", "ivan:secret"}, "secret");
+    editProfile([&](_Account& profile) {
+        profile.connections.push_front(profile.connections.front());
+        profile.connections.front().tcpPort = gateway.port();
+    });
+    front_.send(Ask::Connect, request_);
+    EXPECT_EQ(next(), final(0));
+    front_.send(Ask::Disconnect, disconnectRequest("ivan"));
+    EXPECT_EQ(next(), final(0));
+
+    editProfile([](_Account& profile) { profile.connections.back().tcpPort = 1; });
+    front_.send(Ask::Connect, request_);
+    EXPECT_EQ(next(), final(kvr::result::certificateRevoked));
 }
 
 TEST_F(TunnelTest, AsksForANewKeyPasswordWhenTheOldOneIsOver) {
