@@ -26,6 +26,16 @@ using easy_net::ssl::Address;
 using easy_net::ssl::Connection;
 namespace messages = kvr::messages;
 
+/// Addresses may leave it out.
+std::uint16_t portOf(const ProxySettingsData& proxy) {
+    return proxy.port ? proxy.port : 80;
+}
+
+bool isSameProxy(const ProxySettingsData& one, const ProxySettingsData& other) {
+    return strcasecmp(one.address.c_str(), other.address.c_str()) == 0 &&
+           portOf(one) == portOf(other);
+}
+
 k4proto::AuthType authType(const std::string& name) {
     if (strcasecmp(name.c_str(), "ntlm") == 0) return k4proto::NTLMAuth;
     if (strcasecmp(name.c_str(), "basic") == 0) return k4proto::BasicAuth;
@@ -141,10 +151,13 @@ HttpClient::HttpClient(std::chrono::milliseconds limit, std::stop_token stop)
     proxy_ = settings.getData();
     if (!proxy_.get_proxy_from_system) return;
     const ProxySettingsData system = ProxySettings::fromSystem();
+    // The exceptions belong to the other one, and so does the login, unless both are the same or
+    // there is no other.
+    proxy_.exceptions.clear();
+    if (!proxy_.address.empty() && !isSameProxy(proxy_, system)) proxy_.auth_type.clear();
     proxy_.enabled = system.enabled;
     proxy_.address = system.address;
     proxy_.port = system.port;
-    proxy_.exceptions.clear();  // they belong to the other one
 }
 
 k4proto::ConnectionParams HttpClient::findWay(const Request& request) const {
@@ -152,7 +165,7 @@ k4proto::ConnectionParams HttpClient::findWay(const Request& request) const {
     way.useProxy = proxy_.enabled && !isAmong(proxy_.exceptions, request.getHost());
     if (!way.useProxy) return way;
     way.proxyIp = proxy_.address;
-    way.proxyPort = proxy_.port ? proxy_.port : 80;  // addresses may leave it out
+    way.proxyPort = portOf(proxy_);
     ProxySettingsData login = proxy_;
     if (strcasecmp(login.auth_type.c_str(), "Automatic") == 0 && !login.auth_login.empty())
         login.auth_type =

@@ -345,6 +345,32 @@ TEST_F(Download, ProxiesSayHowTheyWantTheLogin) {
                     AllOf(StartsWith("CONNECT ca.example:443 "), HasSubstr(basic))));
 }
 
+TEST_F(Download, TheSystemsProxyGetsNoLoginForAnother) {
+    const WebServer proxy(
+        "HTTP/1.1 407 Who?\r\nProxy-Authenticate: Basic\r\nContent-Length: 0\r\n\r\n");
+    const std::uint16_t port = proxy.port();
+    const auto getsLogin = [&](const std::string& type, const std::string& address,
+                               std::uint16_t port) {
+        ProxySettingsData data;  // get_proxy_from_system
+        data.address = address;
+        data.port = port;
+        data.auth_type = type;
+        data.auth_login = data.auth_password = "secret";
+        ProxySettings settings;
+        settings.setData(data);
+        EXPECT_TRUE(settings.saveConfig());
+        EXPECT_NE(failure([] { get("http://ca.example/a.crl"); }), "");
+        return proxy.requests.back().find("Authorization") != std::string::npos;
+    };
+    setenv("http_proxy", ("http://0x7F000001:" + std::to_string(port)).c_str(), 1);
+    for (const std::string type : {"Automatic", "Basic"}) {
+        EXPECT_FALSE(getsLogin(type, "office.example", port));
+        EXPECT_FALSE(getsLogin(type, "0x7f000001", port + 1));
+        EXPECT_TRUE(getsLogin(type, "0x7f000001", port));
+        EXPECT_TRUE(getsLogin(type, "", 0));
+    }
+}
+
 TEST_F(Download, ExceptionsAreReachedWithoutTheProxy) {
     const WebServer proxy("HTTP/1.1 403 No\r\nContent-Length: 0\r\n\r\n"), server(answer);
     useProxy(proxy, "Automatic", "ca.example; 127.0.*");
