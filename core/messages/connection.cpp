@@ -1,5 +1,6 @@
 #include "core/messages/connection.h"
 
+#include "common/text.h"
 #include "core/messages/general.h"
 
 namespace kvr::messages {
@@ -40,7 +41,7 @@ std::string untrusted_server_question(const std::string& server, const std::stri
     return fill(
         "Access server %s shows the certificate of \"%s\", issued by \"%s\". It cannot be "
         "trusted to be the right one. Connect all the same?",
-        {server, subject, issuer});
+        {server, shownName(subject), shownName(issuer)});
 }
 
 std::string connection_lost(const std::string& reason) {

@@ -36,6 +36,21 @@ TEST(Messages, ArgumentsStandWhereTheTextWantsThem) {
     });
 }
 
+TEST(Messages, ANameCannotHideTheQuestionAboutIt) {
+    const auto question = [](const std::string& subject, const std::string& issuer) {
+        return "Access server gate shows the certificate of \"" + subject + "\", issued by \"" +
+               issuer + "\". It cannot be trusted to be the right one. Connect all the same?";
+    };
+    std::string cyrillic;
+    for (int i = 0; i < 128; ++i) cyrillic += "Ж";
+    check({
+        {untrusted_server_question("gate", std::string(500, '\n'), "a\u2028b\u202Ec\u0085"),
+         question(std::string(256, '?') + "…", "a?b?c?")},
+        {untrusted_server_question("gate", cyrillic, "a" + cyrillic),
+         question(cyrillic, "a" + cyrillic.substr(2) + "…")},
+    });
+}
+
 TEST(Messages, OptionalPartsAppearOnlyWhenThereIsSomethingToSay) {
     check({
         {connected(""), "Connection established"},

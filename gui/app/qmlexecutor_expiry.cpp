@@ -1,6 +1,7 @@
 // Warnings of certificates and private keys that have expired, or soon will.
 #include <QDateTime>
 
+#include "common/text.h"
 #include "core/certs/certprocessor.h"
 #include "core/messages/codes.h"
 #include "core/settings/generalsettings.h"
@@ -26,7 +27,7 @@ void QmlExecutor::checkCertKeys(int wanted) {
     };
     for (const auto& [index, certificate] : certificates) {
         if (wanted != -1 && wanted != index) continue;
-        const QString name = qt(certificate.subject.commonName);
+        const QString name = qt(kvr::shownName(certificate.subject.commonName));
 
         const qint64 days = daysTo(certificate.validTo);
         if (days < 0)

@@ -1,6 +1,7 @@
 #include "gui/app/settingsimport.h"
 
 #include "common/base64.h"
+#include "common/text.h"
 #include "common/wipe.h"
 #include "core/certs/certprocessor.h"
 #include "core/log/log.h"
@@ -49,7 +50,7 @@ bool succeeds(int result, const char* complaint) {
 QString nameOf(const std::string& certificate) {
     const KvrSecContainer bytes(std::string_view(kvr::decode64(certificate)));
     const auto properties = UserInterface::CertProcessor::parseRootCert4(bytes);
-    const QString name = qt(properties.subject.commonName);
+    const QString name = qt(kvr::shownName(properties.subject.commonName));
     if (name.isEmpty()) return {};
     return QString("%1 (%2 - %3, %4)")
         .arg(name, CertificateModel::formatDate(properties.validFrom),

@@ -7,6 +7,7 @@
 #include <QScopedValueRollback>
 #include <algorithm>
 
+#include "common/text.h"
 #include "core/certs/certificateviewer.h"
 #include "core/log/log.h"
 #include "core/messages/messages.h"
@@ -94,8 +95,8 @@ void CertificateModel::askUserToProvideRootCertificate(const QString& path,
         if (last && last->getDer() == known->getDer()) return;  // the last file was of no use
         last = known;
         const auto& issuer = UserInterface::CertProps(*known).issuer;
-        const QString authority =
-            issuer.commonName.empty() ? formatDn(issuer) : qt(issuer.commonName);
+        const QString authority = qt(kvr::shownName(
+            issuer.commonName.empty() ? formatDn(issuer).toStdString() : issuer.commonName));
         const auto holdsIssuer = [&](const QString& file) {
             return !findIssuersAmong(loadCertsFromFile(file), *known).empty();
         };
