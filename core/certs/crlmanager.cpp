@@ -1,5 +1,6 @@
 #include "core/certs/crlmanager.h"
 
+#include <http_parser.h>
 #include <strings.h>
 
 #include <algorithm>
@@ -36,13 +37,12 @@ bool isForeign(const std::string& url) {
            strcasecmp(scheme.c_str(), "https") != 0;
 }
 
-/// Why an answer is none, in the server's words if they can be shown anywhere. Those of a redirect
-/// to nowhere sound as if all was well: "Found".
-std::string refusal(const http::Response& response) {
-    const std::string& reason = response.status_message;
-    const bool readable = !reason.empty() && response.status_code / 100 != 3 &&
-                          std::ranges::all_of(reason, [](char c) { return c >= ' ' && c <= '~'; });
-    return readable ? reason : "HTTP " + std::to_string(response.status_code);
+/// Why an answer is none, in the usual words for errors. The server's own would pass for ours, and
+/// a hotel may answer in its place.
+std::string refusal(unsigned int status) {
+    const bool isError = status >= 400 && status < 512;  // the last one is 511
+    const std::string words = isError ? http_status_str(static_cast<http_status>(status)) : "";
+    return words.empty() || words == "<unknown>" ? "HTTP " + std::to_string(status) : words;
 }
 
 /// An authority with a new key has a new entry. The old one goes when it is out of date: until then
@@ -127,7 +127,7 @@ std::list<std::string> CrlManager::updateCrls(const Urls& urls, std::mutex& chan
         }
         try {
             const auto response = HttpClient(limit, stop).get(http::Url(url));
-            if (!response.isOk()) throw std::runtime_error(refusal(response));
+            if (!response.isOk()) throw std::runtime_error(refusal(response.status_code));
             const std::lock_guard turn(changes);
             saveCrl(url, response.content);
             kvr::log::info(messages::crl_downloaded()) % shown %

@@ -247,9 +247,10 @@ TEST_F(CrlManagerTest, KeepsItsListsWhenAPointFails) {
     } cases[] = {
         {"", "Failed to receive response"},
         {answer(crl("one")).substr(0, 200), "Failed to receive response"},
-        {"HTTP/1.1 404 Not Found\r\n\r\n", "Not Found"},
-        {"HTTP/1.1 404\r\n\r\n", "HTTP 404"},
-        {"HTTP/1.1 404 \033[2J\r\n\r\n", "HTTP 404"},
+        {"HTTP/1.1 404\r\n\r\n", "Not Found"},
+        {"HTTP/1.1 500 Your password has expired\r\n\r\n", "Internal Server Error"},
+        {"HTTP/1.1 499 Renew it at evil.test\r\n\r\n", "HTTP 499"},
+        {"HTTP/1.1 302 Found\r\n\r\n", "HTTP 302"},
         {answer("<html>Log in first</html>"), "file content is not valid"},
         {answer(crl("one", {-2 * day, -day})), "CRL has expired or is not yet valid"},
         {answer(crl("one", {day, 2 * day})), "CRL has expired or is not yet valid"},
