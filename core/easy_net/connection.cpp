@@ -67,6 +67,10 @@ unsigned short Address::getPort() const {
     return ntohs(reinterpret_cast<const sockaddr_in*>(getNative())->sin_port);
 }
 
+bool Address::isLocal() const {
+    return isOwn(getNative(), getLength());
+}
+
 struct Connection::State {
     State(int family, TcpSocket::Clock::time_point end, const std::stop_token& stop)
         : socket(family, end), ending(stop, [this] { socket.hangUp(); }) {}

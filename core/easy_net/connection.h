@@ -44,6 +44,8 @@ public:
     const sockaddr* getNative() const;
     socklen_t getLength() const;
     unsigned short getPort() const;
+    /// Whether it is one of this machine's.
+    bool isLocal() const;
     /// As it was given.
     const std::string& getHostname() const { return host_; }
 

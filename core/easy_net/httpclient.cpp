@@ -176,6 +176,12 @@ k4proto::ConnectionParams HttpClient::findWay(const Request& request) const {
     return way;
 }
 
+bool HttpClient::leadsBack(const Request& request) const try {
+    return Address(request.getHost(), request.getPort(), stop_).isLocal();
+} catch (const std::runtime_error&) {
+    return false;  // only the proxy knows that name
+}
+
 Connection HttpClient::connect(const std::string& host, unsigned short port,
                                Connection::Mode mode) const {
     using namespace std::chrono;
@@ -210,8 +216,8 @@ Response HttpClient::get(Url url) const {
         const Request request("GET", url, "");
         const auto way = findWay(request);
         const Connection connection = makeConnection(request, way);
-        if (connection.isLocal() && !isLocal) break;
-        isLocal = connection.isLocal();
+        if (!isLocal && connection.isLocal() && (!way.useProxy || leadsBack(request))) break;
+        isLocal = connection.isLocal() && !way.useProxy;  // the proxy may be here
         response = perform(request, way, connection);
         const auto next = findNext(url, response);
         if (!next) break;

@@ -30,6 +30,9 @@ private:
     /// The proxy, and what it wants to have, or no proxy. Asks the proxy if it is to choose.
     k4proto::ConnectionParams findWay(const easy_net::http::Request& request) const;
 
+    /// Whether a proxy on this machine would ask the machine itself.
+    bool leadsBack(const easy_net::http::Request& request) const;
+
     easy_net::ssl::Connection connect(const std::string& host, unsigned short port,
                                       easy_net::ssl::Connection::Mode mode) const;
     easy_net::ssl::Connection makeConnection(const easy_net::http::Request& request,

@@ -88,8 +88,12 @@ bool TcpSocket::isLocal() const {
     socklen_t length = sizeof peer;
     auto* const address = reinterpret_cast<sockaddr*>(&peer);
     getpeername(fd_, address, &length);
+    return isOwn(address, length);
+}
+
+bool isOwn(const sockaddr* address, socklen_t length) {
     // Nobody can bind to another machine's address. On this one, at most the port is taken.
-    const int probe = socket(peer.ss_family, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    const int probe = socket(address->sa_family, SOCK_STREAM | SOCK_CLOEXEC, 0);
     const bool isOthers = bind(probe, address, length) != 0 && errno == EADDRNOTAVAIL;
     close(probe);
     return !isOthers;

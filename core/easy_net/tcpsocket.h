@@ -45,4 +45,7 @@ private:
     const Clock::time_point end_;
 };
 
+/// Whether an address is one of this machine's.
+bool isOwn(const sockaddr* address, socklen_t length);
+
 }  // namespace easy_net::ssl

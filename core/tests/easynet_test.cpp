@@ -371,6 +371,23 @@ TEST_F(Download, TheSystemsProxyGetsNoLoginForAnother) {
     }
 }
 
+TEST_F(Download, AProxyOnThisMachineLeadsElsewhereOnly) {
+    const WebServer own(answer);
+    const auto redirect = [](const std::string& place) {
+        return [=](auto& peer) {
+            peer.request();
+            peer.send("HTTP/1.1 302 There\r\nLocation: http://" + place +
+                      "\r\nContent-Length: 0\r\n\r\n");
+        };
+    };
+    for (const std::string exceptions : {"", "127.*"}) {
+        const WebServer proxy({redirect("other.example/a"), redirect(own.address()),
+                               [](auto& peer) { peer.request(), peer.send(answer); }});
+        useProxy(proxy, "No authentication", exceptions);
+        EXPECT_EQ(HttpClient().get(Url("http://ca.example/a.crl")).status_code, 302U);
+    }
+}
+
 TEST_F(Download, ExceptionsAreReachedWithoutTheProxy) {
     const WebServer proxy("HTTP/1.1 403 No\r\nContent-Length: 0\r\n\r\n"), server(answer);
     useProxy(proxy, "Automatic", "ca.example; 127.0.*");
