@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <boost/asio/post.hpp>
-#include <boost/asio/use_future.hpp>
 #include <chrono>
 
 namespace service {
@@ -13,7 +12,15 @@ using namespace std::chrono_literals;
 
 void Downloads::beginRound() {
     std::erase_if(downloads_, [](const auto& entry) {
-        return entry.second.list.wait_for(0s) == std::future_status::ready;
+        return entry.second.task->list.wait_for(0s) == std::future_status::ready;
+    });
+}
+
+std::shared_ptr<Downloads::Task> Downloads::makeTask(const std::string& point) const {
+    return std::make_shared<Task>([this, point] {
+        auto failures = CrlManager().updateCrls({point}, changes_, 1h, stop_);
+        malloc_trim(0);  // long lists take much room
+        return failures;
     });
 }
 
@@ -30,21 +37,21 @@ std::vector<Downloads::List> Downloads::load(const std::string& user,
     std::vector<List> lists;
     for (const std::string& point : points) {
         const auto [begin, end] = downloads_.equal_range(point);
-        const auto known = std::find_if(begin, end, [&](const auto& entry) {
-            return entry.second.user == user || *entry.second.hasBegun;
+        const bool isOnItsWay = std::any_of(begin, end, [&](const auto& entry) {
+            return entry.second.user == user || entry.second.task->hasBegun.test();
         });
-        List& list = lists.emplace_back(known == end ? List() : known->second.list);
-        if (list.valid() || ++count > most) continue;
-        const auto hasBegun = std::make_shared<std::atomic<bool>>(false);
-        const auto download = [this, point, hasBegun] {
-            *hasBegun = true;
-            auto failures = CrlManager().updateCrls({point}, changes_, 1h, stop_);
-            malloc_trim(0);  // long lists take much room
-            return failures;
-        };
+        if (!isOnItsWay && ++count > most) {
+            lists.emplace_back();
+            continue;
+        }
+        const auto task = begin != end ? begin->second.task : makeTask(point);
+        lists.push_back(task->list);
+        if (isOnItsWay) continue;
         if (!threads) threads = std::make_shared<boost::asio::thread_pool>(8);
-        list = boost::asio::post(*threads, boost::asio::use_future(download)).share();
-        downloads_.emplace(point, Download{user, threads, hasBegun, list});
+        boost::asio::post(*threads, [task] {
+            if (!task->hasBegun.test_and_set()) task->work();
+        });
+        downloads_.emplace(point, Download{user, threads, task});
     }
     return lists;
 }

@@ -35,12 +35,21 @@ public:
     std::vector<List> load(const std::string& user, const CrlManager::Urls& points);
 
 private:
+    /// Several users may have it in line, and the first who gets there does it for all.
+    struct Task {
+        explicit Task(auto download) : work(std::move(download)) {}
+
+        std::packaged_task<std::list<std::string>()> work;
+        const List list = work.get_future().share();
+        std::atomic_flag hasBegun;
+    };
     struct Download {
         std::string user;
         std::shared_ptr<boost::asio::thread_pool> threads;  // all of the user's share them
-        std::shared_ptr<std::atomic<bool>> hasBegun;        // until then, it is of use to him only
-        List list;
+        std::shared_ptr<Task> task;
     };
+
+    std::shared_ptr<Task> makeTask(const std::string& point) const;
 
     std::mutex& changes_;
     const std::stop_token stop_;

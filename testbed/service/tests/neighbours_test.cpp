@@ -241,6 +241,24 @@ TEST_F(NeighboursTest, WaitForTheirOwnRevocationListsOnly) {
     release.set_value();
 }
 
+TEST_F(NeighboursTest, LoadNoRevocationListTwice) {
+    const WebServer server("HTTP/1.1 404 None\r\nContent-Length: 0\r\n\r\n");
+    std::string points = "URI:http://" + server.address();
+    for (int i = 1; i < 30; ++i)
+        points += ",URI:http://" + server.address() + '/' + std::to_string(i);
+    const testbed::Authority authority(
+        "Root", nullptr, {},
+        {{NID_basic_constraints, "critical,CA:TRUE"}, {NID_crl_distribution_points, points}});
+    const std::unique_ptr<CertStorage> store(CertStorage::Open("", CertStorage::CaCerts));
+    const int index = store->Add(SecContainer(std::string_view(authority.certificate())));
+    const Front front("/tmp/kvrcfgs.soc");
+    front.send(Change::UpdateCrls, R"({"data":null,"type":204,"user":"ivan"})");
+    EXPECT_EQ(front.hear(), final(0));
+    EXPECT_EQ(front.hear().first, Tell::CrlsNotUpdated);
+    EXPECT_EQ(server.requests.size(), 30U);
+    store->Del(index);
+}
+
 TEST_F(NeighboursTest, HoldNobodyUpWithSlowServers) {
     const WebServer slow({[](auto& peer) {
         peer.request();
