@@ -43,9 +43,15 @@ int SocketConnection::createSocket() {
         Log::failure("Could not create socket");
         fail(Error::InternalFatalError);
     }
-    // Datagrams that are too big for a link on the way travel in pieces.
-    const int never = IP_PMTUDISC_DONT;
-    if (type_ == SOCK_DGRAM) setsockopt(socket_, IPPROTO_IP, IP_MTU_DISCOVER, &never, sizeof never);
+    if (type_ == SOCK_DGRAM) {
+        // Datagrams that are too big for a link on the way travel in pieces.
+        const int never = IP_PMTUDISC_DONT, megabyte = 1 << 20;
+        setsockopt(socket_, IPPROTO_IP, IP_MTU_DISCOVER, &never, sizeof never);
+        // Room for what a fast link brings while frames are decrypted: as much as anybody may have,
+        // and for root all of it.
+        for (const int option : {SO_RCVBUF, SO_RCVBUFFORCE})
+            setsockopt(socket_, SOL_SOCKET, option, &megabyte, sizeof megabyte);
+    }
     return socket_;
 }
 
