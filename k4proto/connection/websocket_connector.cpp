@@ -24,6 +24,13 @@ using asio::ip::tcp;
 using boost::system::error_code;
 using Clock = std::chrono::steady_clock;
 
+/// How long the machine has been on, with the time that it slept: the steady clock leaves that out.
+std::chrono::nanoseconds uptime() {
+    timespec time{};
+    clock_gettime(CLOCK_BOOTTIME, &time);
+    return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
+}
+
 /// What fits into a packet on every way, whatever lies below it. Routers that drop larger ones do
 /// not always say so.
 constexpr int longestSegment = 1200;
@@ -174,7 +181,7 @@ void websocketConnector::initWsProto() {
     };
     protocol_.onPing = [this] {
         log::debug("websocketConnectror  onPing ");
-        lastPing_ = Clock::now();
+        lastPing_ = uptime();
         send(ws::OpCode::pong, ws::pongPayload);
     };
     protocol_.onError = [this](const error_code& error) { doClose(error); };
@@ -285,7 +292,7 @@ void websocketConnector::doHandShake() {
         } else if (!closed_) {
             log::debug("websocketConnectror, Tls handshake success");
             requestWebsocket();
-            lastPing_ = Clock::now();
+            lastPing_ = uptime();
             if (onConnected) onConnected();
             doRead();  // the gateway may have said more already
         }
@@ -336,7 +343,7 @@ void websocketConnector::doWrite() {
 void websocketConnector::startHeartbeat() {
     asio::dispatch(ioContext_, [this] {
         connectionTimer_.expires_at(Clock::time_point::max());
-        lastPing_ = Clock::now();  // the configuration has just come: a sign of life, too
+        lastPing_ = uptime();  // the configuration has just come: a sign of life, too
         waitForPing();
     });
 }
@@ -345,7 +352,7 @@ void websocketConnector::waitForPing() {
     pingTimer_.async_wait([this](const error_code& error) {
         if (error || closed_) return;
         pingTimer_.expires_at(pingTimer_.expiry() + times_.heartbeat);
-        const auto silence = Clock::now() - lastPing_;
+        const auto silence = uptime() - lastPing_;
         log::debug("websocketConnectror last ping {} s ago",
                    std::chrono::duration_cast<std::chrono::seconds>(silence).count());
         if (silence < times_.silence)

@@ -98,7 +98,7 @@ private:
     ws::protocol protocol_;
     std::array<char, 8192> received_;  // from the proxy
     OutgoingFrames outgoing_;
-    std::chrono::steady_clock::time_point lastPing_;
+    std::chrono::nanoseconds lastPing_{};    // so long after the machine's start
     std::shared_ptr<crypto::crl_ossl> crl_;  // null: nobody asks whether the gateway is revoked
     Errors refusal_ = Errors::TlsNegotiationFail;  // why the handshake fails, if it does
 
