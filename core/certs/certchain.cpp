@@ -129,7 +129,10 @@ int CertChain::storeCertificate(CertStorage& store, const SecContainer& data) {
         !(kind_ == CertStorage::UserCerts ? viewer.hasClientPurpose() : viewer.hasServerPurpose()))
         return result::invalidCertificate;
     const int stored = store.Find(data);
-    return stored >= 0 ? stored : store.Add(data);
+    if (stored < 0) return store.Add(data);
+    SecContainer bytes;  // earlier versions kept them as they came
+    const bool isSame = store.getContainer(bytes, stored) == 0 && bytes == data;
+    return isSame ? stored : store.Replace(stored, data);
 }
 
 int CertChain::storeAuthorities(CertStorage& store, const SecContainer& data) {

@@ -44,6 +44,10 @@ TEST_F(CertChainTest, UsersAndServersCertificatesAreKeptOnceAndInDer) {
          {text, user, "-----BEGIN CERTIFICATE-----\n" + text + "\n-----END CERTIFICATE-----\n"})
         EXPECT_EQ(store(CertStorage::UserCerts, form), 0);
     EXPECT_THAT(stored(CertStorage::UserCerts), ElementsAre(user));
+    // Earlier versions kept it as it came.
+    open(CertStorage::UserCerts)->Replace(0, bytes(text));
+    EXPECT_EQ(store(CertStorage::UserCerts, user), 0);
+    EXPECT_THAT(stored(CertStorage::UserCerts), ElementsAre(user));
 
     // Of a bundle, the one that belongs here
     const std::string all = bundle({gate, user, root.certificate()});
