@@ -84,9 +84,9 @@ bool isValid(CertProcessor& certificates, int index) {
 }
 
 /// The user's certificate for a profile, as profiles call it; empty when none has that common name.
-/// Of several it is the one that was exported, unless that is over or revoked. Otherwise it is a
-/// valid one if possible (while their authority is missing, one that isn't over), then one of the
-/// same authority, one with the right key, and of those the one that is valid longest.
+/// Of several it is one of the same authority if possible, since others are for other customers,
+/// then one that isn't over or revoked, and of those the one that was exported. Otherwise it is a
+/// valid one, then one with the right key, and of those the one that is valid longest.
 std::string findCertificate(UserInterface::HUI& hub, const json& profile, int generation) {
     // Older versions tell no more than the name.
     const json name = profile["certificate"], issuer = profile.value("certificate_issuer", json()),
@@ -98,11 +98,13 @@ std::string findCertificate(UserInterface::HUI& hub, const json& profile, int ge
                   [&](const auto& entry) { return name != entry.second.subject.commonName; });
     const auto best = std::ranges::max_element(found, {}, [&](const auto& entry) {
         const auto& [index, properties] = entry;
-        const bool isOver = properties.validTo <= Time() ||
-                            certificates.Verify(index) == kvr::result::certificateRevoked;
-        const bool isIssuers = issuer == properties.issuer.commonName;
-        return std::tuple(isIssuers && from == properties.validFrom && !isOver,
-                          isValid(certificates, index), !isOver, isIssuers,
+        long keyValidTo = 0;
+        const bool isOver =
+            properties.validTo <= Time() ||
+            certificates.checkCertPrivateKey(index, keyValidTo) == kvr::result::keyExpired ||
+            certificates.Verify(index) == kvr::result::certificateRevoked;
+        return std::tuple(issuer == properties.issuer.commonName, !isOver,
+                          from == properties.validFrom, isValid(certificates, index),
                           findKey(certificates, index, generation), properties.validTo);
     });
     return best == found.end() ? "" : indexToString(best->first);

@@ -1,5 +1,6 @@
 // Settings that travel in a file from one user to another, on a machine that knows nothing of them.
 #include <gmock/gmock.h>
+#include <openssl/objects.h>
 #include <sys/stat.h>
 
 #include <QFileDialog>
@@ -389,13 +390,18 @@ TEST_F(ExchangeTest, ProfilesStayWithTheCertificatesOfTheirCustomers) {
     const testbed::Authority first("First"), second("Second");
     put(CertStorage::CaCerts, testbed::bundle({first.certificate()}));
     Config store(Personals("ivan", "").CfgPath());
-    const auto own = [&](const testbed::Authority& customer, long serial, int end) {
-        return put(CertStorage::UserCerts, customer.issue("Anna", serial, {-2 * day, end * day}));
+    const auto own = [&](const testbed::Authority& customer, long serial,
+                         const testbed::Period& period, const testbed::Extensions& extensions) {
+        return indexToString(
+            put(CertStorage::UserCerts, customer.issue("Anna", serial, period, extensions)));
     };
+    const testbed::Extensions none,
+        keyIsOver{{NID_private_key_usage_period, "DER:3011810F32303230303130313030303030305A"}};
     std::vector<_Account> profiles;
     for (const auto* customer : {&first, &second}) {
         _Account& profile = profiles.emplace_back(customer == &first ? "first" : "second");
-        profile.userConfig.cert = indexToString(own(*customer, 5, 9));
+        profile.userConfig.cert =
+            own(*customer, 5, {-2 * day, 9 * day}, customer == &first ? none : keyIsOver);
         profile.presentMask = _Account::AuthType | _Account::Cert;
         ASSERT_EQ(store.AddAccount(profile), 0);
     }
@@ -415,11 +421,14 @@ TEST_F(ExchangeTest, ProfilesStayWithTheCertificatesOfTheirCustomers) {
                       &ofSecond = profiles[1].userConfig.cert;
     EXPECT_THAT(imported(), ElementsAre(ofFirst, ofSecond));
 
-    // One that was revoked since gives way to its successor.
-    put(CertStorage::Crls, first.revocationList({5}));
+    // What is over or revoked gives way to its successor, and to no other customer's.
     put(CertStorage::CaCerts, testbed::bundle({second.certificate()}));
-    const int successor = own(first, 6, 8);
-    EXPECT_THAT(imported(), ElementsAre(indexToString(successor), ofSecond));
+    const std::string newSecond = own(second, 6, {-day, 8 * day}, none);
+    EXPECT_THAT(imported(), ElementsAre(ofFirst, newSecond));
+    put(CertStorage::Crls, first.revocationList({5}));
+    EXPECT_THAT(imported(), ElementsAre(ofFirst, newSecond));
+    const std::string newFirst = own(first, 6, {-day, 8 * day}, none);
+    EXPECT_THAT(imported(), ElementsAre(newFirst, newSecond));
 }
 
 TEST_F(ExchangeTest, OtherFilesAreRefusedAndMissingCertificatesNamed) {
