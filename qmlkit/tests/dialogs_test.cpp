@@ -30,6 +30,9 @@ TEST(Popup, TakesNoKeysThatAreMeantForAnotherProgram) {
     screen.press(Qt::Key_Escape);
     EXPECT_EQ(type("to a friend"), "") << "he hasn't looked up yet";
     screen.press(Qt::Key_Tab);
+    EXPECT_EQ(type("password"), "") << "of the login before it";
+    QTest::qWait(800);
+    screen.press(Qt::Key_Tab);
     EXPECT_EQ(type("secret"), "secretanswered");
 }
 

@@ -49,8 +49,8 @@ T.Popup {
     T.Overlay.modal: Shade {}
 
     // Where the keyboard comes by itself from another program, somebody may be typing there. It waits on the header
-    // for a pause: keys before that do nothing, nor do those after them, until he clicks into a field, presses Tab or
-    // comes back from another window.
+    // for a pause: keys before that do nothing, nor do those after them, until he clicks at the dialog, presses Tab
+    // after a pause or comes back from another window.
     function begin() {
         if (startItem) startItem.forceActiveFocus()
         else Focus.begin([content, ownFooter], focusSecondButton ? secondButton : firstButton)
@@ -108,7 +108,9 @@ T.Popup {
         Label {
             id: header
 
-            property real shownAt  // in milliseconds
+            // In milliseconds
+            property real shownAt
+            property real typedAt  // with keys for another program
 
             width: control.width
             height: text ? implicitHeight : 12
@@ -123,8 +125,12 @@ T.Popup {
                 else control.begin()  // somebody has come here on purpose
             }
             Keys.onPressed: {
-                if (event.text) pause.stop()  // Alt and the like are for another window, or layout
-                event.accepted = event.key !== Qt.Key_Tab && event.key !== Qt.Key_Backtab
+                var isTab = event.key === Qt.Key_Tab || event.key === Qt.Key_Backtab
+                // That of a login has its password behind it.
+                event.accepted = !isTab || Date.now() - typedAt < pause.interval
+                if (!event.text) return  // Alt and the like are for another window, or layout
+                pause.stop()
+                if (!isTab) typedAt = Date.now()
             }
         }
         Item {
@@ -193,6 +199,10 @@ T.Popup {
                     onClicked: control.firstButtonClicked()
                 }
             }
+        }
+        Item {
+            anchors.fill: parent
+            PointHandler { onActiveChanged: if (active && header.activeFocus) control.begin() }
         }
         MouseArea {
             id: lid
