@@ -228,11 +228,15 @@ private:
     void end(Errors error) {
         // The library cannot tell it from other faults of TLS.
         if (objection_) return owner_.onEnd(*objection_);
+        // After the gateway's certificate comes the user's own. Until then it may be the login page
+        // of a hotel, which cannot know whether the user is revoked.
+        const bool certificateIsShown = gatewayIsAccepted_ && identity_;
+        if (error == Errors::UserCertificateRevoke && !certificateIsShown)
+            error = Errors::TlsNegotiationFail;
         End end = endOf(error);
         if (error == Errors::PortUnreach && !plan_.address.proxy.address.empty())
             end.reason = kvr::messages::proxy_connecting_failed();
-        // No login page of a hotel, then: next in the handshake is the user's own certificate.
-        if (error == Errors::TlsNegotiationFail && gatewayIsAccepted_ && identity_) {
+        if (error == Errors::TlsNegotiationFail && certificateIsShown) {
             end.result = kvr::result::certificateCheckFailed;
             end.reason = kvr::messages::error_string(end.result);
         }

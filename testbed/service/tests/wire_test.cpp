@@ -540,25 +540,48 @@ TEST_F(TunnelTest, RefusesARevokedGateway) {
     EXPECT_EQ(next(), final(kvr::result::gatewayCertificateRevoked));
 }
 
-/// Anybody on the way can say so. Those who are have to know it, whatever other gateways do.
 TEST_F(TunnelTest, GoesOnWhenAGatewayCallsTheUserRevoked) {
-    const WebServer gateway({[](auto& peer) {
-        peer.send("\x15\3\3\0\2\2\x2C"s);  // an alert in clear
+    service_.reset();
+    const testbed::Office office;
+    office.storeProfiles("ivan");
+    const std::unique_ptr<SSL_CTX, decltype(&SSL_CTX_free)> context(
+        SSL_CTX_new(TLS_server_method()), SSL_CTX_free);
+    SSL_CTX_set_max_proto_version(context.get(), TLS1_2_VERSION);
+    SSL_CTX_use_certificate_chain_file(context.get(), (files_ / "server.pem").c_str());
+    SSL_CTX_use_PrivateKey_file(context.get(), (files_ / "server.key").c_str(), SSL_FILETYPE_PEM);
+    SSL_CTX_set_verify(context.get(), SSL_VERIFY_PEER, [](int, X509_STORE_CTX* chain) {
+        X509_STORE_CTX_set_error(chain, X509_V_ERR_CERT_REVOKED);
+        return 0;
+    });
+    const WebServer gateway({[&](auto& peer) { peer.secure(context.get()); }});
+    // Anybody on the way can say so, too, but has not seen whom he means.
+    const WebServer hotel({[](auto& peer) {
+        peer.send("\x15\3\3\0\2\2\x2C"s);
         peer.linger();
     }});
-    openGateway({"--user", "ivan:secret"}, "secret");
-    editProfile([&](_Account& profile) {
-        profile.connections.push_front(profile.connections.front());
-        profile.connections.front().tcpPort = gateway.port();
-    });
-    front_.send(Ask::Connect, request_);
-    EXPECT_EQ(next(), final(0));
+
+    const std::string name = testbed::Office::withCertificate;
+    const auto connect = [&](std::initializer_list<std::uint16_t> ports) {
+        Config store(Personals("ivan", "").CfgPath());
+        _Account profile(name);
+        EXPECT_EQ(store.GetAccount(profile), 0);
+        const ConnectionConfigStruct address = profile.connections.back();
+        profile.connections.clear();
+        for (const std::uint16_t port : ports) {
+            profile.connections.push_back(address);
+            if (port) profile.connections.back().tcpPort = port;
+        }
+        EXPECT_EQ(store.ModifyAccount(profile, "", true), 0);
+        front_.send(Ask::Connect, connectRequest("ivan", name));
+        return next();
+    };
+    constexpr std::uint16_t real = 0, silent = 1;
+    EXPECT_EQ(connect({gateway.port(), hotel.port(), real}), final(0));
     front_.send(Ask::Disconnect, disconnectRequest("ivan"));
     EXPECT_EQ(next(), final(0));
-
-    editProfile([](_Account& profile) { profile.connections.back().tcpPort = 1; });
-    front_.send(Ask::Connect, request_);
-    EXPECT_EQ(next(), final(kvr::result::certificateRevoked));
+    EXPECT_EQ(connect({hotel.port()}), final(kvr::result::gatewayNotReached));
+    // The revoked have to know it, whatever other gateways do.
+    EXPECT_EQ(connect({gateway.port(), silent}), final(kvr::result::certificateRevoked));
 }
 
 TEST_F(TunnelTest, AsksForANewKeyPasswordWhenTheOldOneIsOver) {
