@@ -110,8 +110,8 @@ void SystemTray::updateDefaultActionText(const QString& text) {
 void SystemTray::bringHere(QObject* window) {
     auto* const shown = qobject_cast<QWindow*>(window);
     if (!shown || !shown->isVisible() || shown->isActive()) return;
+    xserver::bringHere(*shown);  // first: none is opened on another desktop
     shown->setWindowStates(shown->windowStates() & ~Qt::WindowMinimized);
-    xserver::bringHere(*shown);
 }
 
 void SystemTray::enableConnectionsMenu() {

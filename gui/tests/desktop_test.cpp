@@ -290,25 +290,62 @@ TEST_F(DesktopTest, WindowsThatTheMenuOpensHaveTheKeyboard) {
     menu()->hide();
 }
 
-/// The X server forgets what it has not read when a connection ends.
-TEST_F(DesktopTest, TheWindowManagerHearsOfEveryWindowThatIsWanted) {
-    const std::unique_ptr<xcb_connection_t, decltype(&xcb_disconnect)> manager(
-        xcb_connect(nullptr, nullptr), &xcb_disconnect);
-    const std::uint32_t events = XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY;
-    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(manager.get())).data->root;
-    xcb_change_window_attributes(manager.get(), root, XCB_CW_EVENT_MASK, &events);
-    xcb_flush(manager.get());
-    QWindow window;
-    window.create();
-    int heard = 0;
-    for (int i = 0; i < 100; ++i) xserver::bringForward(window);
-    EXPECT_TRUE(await([&] {
-        while (auto* const event = xcb_poll_for_event(manager.get())) {
-            heard += (event->response_type & 0x7f) == XCB_CLIENT_MESSAGE;
+struct WindowManager {
+    explicit WindowManager(std::uint32_t events) {
+        xcb_change_window_attributes(server.get(), root, XCB_CW_EVENT_MASK, &events);
+        xcb_flush(server.get());
+    }
+    void set(xcb_window_t window, const std::string& property, std::uint32_t value) const {
+        const auto question =
+            xcb_intern_atom(server.get(), false, property.size(), property.data());
+        auto* const answer = xcb_intern_atom_reply(server.get(), question, nullptr);
+        xcb_change_property(server.get(), XCB_PROP_MODE_REPLACE, window, answer->atom,
+                            XCB_ATOM_CARDINAL, 32, 1, &value);
+        xcb_flush(server.get());
+        std::free(answer);
+    }
+    /// The kinds of the events since the last call.
+    std::vector<int> heard() const {
+        std::vector<int> kinds;
+        while (auto* const event = xcb_poll_for_event(server.get())) {
+            kinds.push_back(event->response_type & 0x7f);
             std::free(event);
         }
+        return kinds;
+    }
+
+    const std::unique_ptr<xcb_connection_t, decltype(&xcb_disconnect)> server{
+        xcb_connect(nullptr, nullptr), &xcb_disconnect};
+    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(server.get())).data->root;
+};
+
+/// The X server forgets what it has not read when a connection ends.
+TEST_F(DesktopTest, TheWindowManagerHearsOfEveryWindowThatIsWanted) {
+    const WindowManager manager(XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY);
+    QWindow window;
+    window.create();
+    std::ptrdiff_t heard = 0;
+    for (int i = 0; i < 100; ++i) xserver::bringForward(window);
+    EXPECT_TRUE(await([&] {
+        heard += std::ranges::count(manager.heard(), XCB_CLIENT_MESSAGE);
         return heard == 100;
     })) << heard;
+}
+
+TEST_F(DesktopTest, AMinimizedWindowComesFromItsDesktopBeforeItOpens) {
+    const WindowManager manager(XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT);
+    QWindow window;
+    window.showMinimized();
+    manager.set(manager.root, "_NET_CURRENT_DESKTOP", 1);
+    manager.set(window.winId(), "_NET_WM_DESKTOP", 0);
+    ASSERT_TRUE(await([&] { return !manager.heard().empty(); }));
+    tray_->bringHere(&window);
+    std::vector<int> heard;
+    EXPECT_TRUE(await([&] {
+        for (const int kind : manager.heard()) heard.push_back(kind);
+        return heard.size() > 1;
+    }));
+    EXPECT_THAT(heard, ElementsAre(XCB_CLIENT_MESSAGE, XCB_MAP_REQUEST));
 }
 
 TEST_F(DesktopTest, MessagesComeOneAfterAnother) {
