@@ -1,6 +1,7 @@
 // The module as a program's engine finds it.
 #include <gmock/gmock.h>
 
+#include <QPalette>
 #include <QQmlComponent>
 #include <QQmlEngine>
 
@@ -9,6 +10,20 @@
 #include "qmlkit/tests/application.h"
 
 namespace {
+
+/// This one comes first: Qt keeps to what it knows when it is asked for them.
+TEST(Theme, LeavesTheScreensToTheWindows) {
+    QQmlEngine engine;
+    twcomponents::addTo(engine);
+    twcomponents::palette(engine, false);
+    QQmlComponent component(&engine);
+    component.setData(
+        "import QtQuick 2.15; import QtQuick.Window 2.15;"
+        "QtObject { property int count: Qt.application.screens.length }",
+        QUrl());
+    const std::unique_ptr<QObject> window(component.create());
+    EXPECT_EQ(window->property("count").toInt(), 1);
+}
 
 class Version : public testing::TestWithParam<const char*> {};
 

@@ -1,5 +1,6 @@
 pragma Singleton
 import QtQuick 2.15
+import QtQuick.Window 2.15  // else Qt knows no screens, from here to the end
 import "../types"
 
 QtObject {
