@@ -217,8 +217,8 @@ private:
     bool accepts(const Bytes& der, bool verified) {
         crypto::x509Cert certificate;
         certificate.load(der);
-        // The others of the chain are authorities, who need no address.
-        if (verified && certificate.isCA()) return true;
+        // The others of the chain are authorities, who need no address. A gateway may be one, too.
+        if (verified && certificate.isCA()) return gatewayIsAccepted_ = true;
         const bool known = verified && k4client::isServerAt(certificate, plan_.address.address);
         objection_ = owner_.objectionTo(secret(der), known);
         gatewayIsAccepted_ = !objection_;

@@ -544,16 +544,23 @@ TEST_F(TunnelTest, GoesOnWhenAGatewayCallsTheUserRevoked) {
     service_.reset();
     const testbed::Office office;
     office.storeProfiles("ivan");
-    const std::unique_ptr<SSL_CTX, decltype(&SSL_CTX_free)> context(
-        SSL_CTX_new(TLS_server_method()), SSL_CTX_free);
-    SSL_CTX_set_max_proto_version(context.get(), TLS1_2_VERSION);
-    SSL_CTX_use_certificate_chain_file(context.get(), (files_ / "server.pem").c_str());
-    SSL_CTX_use_PrivateKey_file(context.get(), (files_ / "server.key").c_str(), SSL_FILETYPE_PEM);
-    SSL_CTX_set_verify(context.get(), SSL_VERIFY_PEER, [](int, X509_STORE_CTX* chain) {
-        X509_STORE_CTX_set_error(chain, X509_V_ERR_CERT_REVOKED);
-        return 0;
-    });
+    const auto contextOf = [this](const std::string& name) {
+        std::unique_ptr<SSL_CTX, decltype(&SSL_CTX_free)> context(SSL_CTX_new(TLS_server_method()),
+                                                                  SSL_CTX_free);
+        const std::string files = files_ / name;
+        SSL_CTX_set_max_proto_version(context.get(), TLS1_2_VERSION);
+        SSL_CTX_use_certificate_chain_file(context.get(), (files + ".pem").c_str());
+        SSL_CTX_use_PrivateKey_file(context.get(), (files + ".key").c_str(), SSL_FILETYPE_PEM);
+        SSL_CTX_set_verify(context.get(), SSL_VERIFY_PEER, [](int, X509_STORE_CTX* chain) {
+            X509_STORE_CTX_set_error(chain, X509_V_ERR_CERT_REVOKED);
+            return 0;
+        });
+        return context;
+    };
+    const auto context = contextOf("server"), authority = contextOf("intermediate");
     const WebServer gateway({[&](auto& peer) { peer.secure(context.get()); }});
+    // Most of the certificates that gateways sign themselves say that they are authorities.
+    const WebServer ownAuthority({[&](auto& peer) { peer.secure(authority.get()); }});
     // Anybody on the way can say so, too, but has not seen whom he means.
     const WebServer hotel({[](auto& peer) {
         peer.send("\x15\3\3\0\2\2\x2C"s);
@@ -582,6 +589,7 @@ TEST_F(TunnelTest, GoesOnWhenAGatewayCallsTheUserRevoked) {
     EXPECT_EQ(connect({hotel.port()}), final(kvr::result::gatewayNotReached));
     // The revoked have to know it, whatever other gateways do.
     EXPECT_EQ(connect({gateway.port(), silent}), final(kvr::result::certificateRevoked));
+    EXPECT_EQ(connect({ownAuthority.port()}), final(kvr::result::certificateRevoked));
 }
 
 TEST_F(TunnelTest, AsksForANewKeyPasswordWhenTheOldOneIsOver) {
