@@ -108,8 +108,10 @@ T.ApplicationWindow {
         if (visible) {
             comeIntoSight(savedX, savedY)
         } else {
-            savedX = x
-            savedY = y
+            // Whoever makes a maximized one smaller later finds it in the middle of its screen, not in the corner.
+            var isMaximized = visibility === Window.Maximized
+            savedX = isMaximized ? Qt.binding(function() { return centredX }) : x
+            savedY = isMaximized ? Qt.binding(function() { return centredY }) : y
         }
     }
     onClosing: {

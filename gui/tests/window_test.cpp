@@ -325,6 +325,15 @@ TEST_F(Window, ComesBackToAScreenThatIsThere) {
     }
 }
 
+TEST_F(Window, LeavesTheCornerWhenItIsMaximizedNoMore) {
+    auto& window = screens.window();
+    window.showMaximized();
+    window.hide();
+    window.setWindowStates(Qt::WindowNoState);
+    window.show();
+    EXPECT_NEAR(window.geometry().center().y(), window.screen()->geometry().center().y(), 1);
+}
+
 TEST_F(Window, TheTrayOpensTheSettings) {
     settle(screens);
     screens.window().hide();
