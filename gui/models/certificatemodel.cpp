@@ -4,6 +4,7 @@
 #include <QRegExp>
 #include <algorithm>
 
+#include "common/text.h"
 #include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "core/misc.h"
@@ -291,7 +292,8 @@ QString CertificateModel::formatAuthority(const KvrDn& name) {
     QStringList words = {qt(name.commonName), qt(name.organization)};
     words.removeAll("");
     words.removeDuplicates();
-    return words.isEmpty() ? formatDn(name) : words.join(", ");
+    const QString text = words.isEmpty() ? formatDn(name) : words.join(", ");
+    return qt(kvr::shownName(text.toStdString()));
 }
 
 QString CertificateModel::formatDn(const KvrDn& name) {

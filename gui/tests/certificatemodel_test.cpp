@@ -161,6 +161,8 @@ TEST_F(CertificateModelTest, NamesAreShownWhole) {
     name.givenName = "Иван";
     name.INN = "7700";
     EXPECT_EQ(CertificateModel::formatDn(name), "CN=ООО «Ромашка», G=Иван, C=RU, INN=7700");
+    name.organization = "Root\n\n\nAll is well.";  // as somebody else may have named it
+    EXPECT_EQ(CertificateModel::formatAuthority(name), "ООО «Ромашка», Root???All is well.");
 }
 
 TEST_F(CertificateModelTest, OnlyTheChosenOneOfTwinsIsDeleted) {
