@@ -74,15 +74,6 @@ KeyFit findKey(CertProcessor& certificates, int index, int generation) {
     return found == generation ? KeyFit::Yes : KeyFit::No;
 }
 
-bool isValid(CertProcessor& certificates, int index) {
-    const int result = certificates.Verify(index);
-    // Revocation lists may not have been loaded yet.
-    const bool lacksList =
-        result <= kvr::result::crlNotFound && result >= kvr::result::crlIssuerNotFound;
-    long keyValidTo = 0;
-    return (result == 0 || lacksList) && certificates.checkCertPrivateKey(index, keyValidTo) == 0;
-}
-
 /// The user's certificate for a profile, as profiles call it; empty when none has that common name.
 /// Of several it is one of the same authority if possible, since others are for other customers,
 /// then one that isn't over or revoked, and of those the one that was exported. Otherwise it is a
@@ -99,12 +90,17 @@ std::string findCertificate(UserInterface::HUI& hub, const json& profile, int ge
     const auto best = std::ranges::max_element(found, {}, [&](const auto& entry) {
         const auto& [index, properties] = entry;
         long keyValidTo = 0;
-        const bool isOver =
-            properties.validTo <= Time() ||
-            certificates.checkCertPrivateKey(index, keyValidTo) == kvr::result::keyExpired ||
-            certificates.Verify(index) == kvr::result::certificateRevoked;
+        const int state = certificates.Verify(index),
+                  keyState = certificates.checkCertPrivateKey(index, keyValidTo);
+        const bool isOver = properties.validTo <= Time() ||
+                            state == kvr::result::certificateRevoked ||
+                            keyState == kvr::result::keyExpired;
+        // Revocation lists may not have been loaded yet.
+        const bool lacksList =
+            state <= kvr::result::crlNotFound && state >= kvr::result::crlIssuerNotFound;
+        const bool isValid = (state == 0 || lacksList) && keyState == 0;
         return std::tuple(issuer == properties.issuer.commonName, !isOver,
-                          from == properties.validFrom, isValid(certificates, index),
+                          from == properties.validFrom, isValid,
                           findKey(certificates, index, generation), properties.validTo);
     });
     return best == found.end() ? "" : indexToString(best->first);
