@@ -71,7 +71,7 @@ FocusScope {
         selectionColor: ThemeState.currentTheme.accent
         selectedTextColor: ThemeState.currentTheme.textOnAccent
         Accessible.name: label
-        // Qt keeps the names of password fields to itself, and at first describes every field by its placeholder.
+        // Qt keeps the names of password fields to itself, and at first describes every field by its placeholderText.
         placeholderText: [Accessible.passwordEdit ? label : "", message.text].filter(Boolean).join(", ")
         Accessible.description: placeholderText
         Accessible.passwordEdit: echoMode !== TextInput.Normal
