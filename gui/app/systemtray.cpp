@@ -64,13 +64,15 @@ SystemTray::SystemTray() {
     menu_.addAction(tr("Settings"), this, &SystemTray::signalSettings);
     menu_.addAction(tr("Quit"), this, &SystemTray::signalQuit);
 
+    connect(&menu_, &QMenu::triggered, this, [this] { lastUse_ = Clock::now(); });
     connect(connectionsMenu_, &QMenu::triggered, this,
             [this](QAction* action) { emit signalConnect(action->data().toInt()); });
     connect(favoritesMenu_, &QMenu::triggered, this,
             [this](QAction* action) { emit signalGoToLink(action->data().toString()); });
 
     // Qt takes a window that follows a menu for the one before it, whose items have the keyboard.
-    connect(qGuiApp, &QGuiApplication::focusWindowChanged, this, [](QWindow* window) {
+    connect(qGuiApp, &QGuiApplication::focusWindowChanged, this, [this](QWindow* window) {
+        lastUse_ = Clock::now();
         if (const auto* const screen = qobject_cast<QQuickWindow*>(window))
             screen->contentItem()->setFocus(true);
     });
@@ -108,10 +110,19 @@ void SystemTray::updateDefaultActionText(const QString& text) {
 }
 
 void SystemTray::bringHere(QObject* window) {
+    lastUse_ = Clock::now();  // the keyboard comes a little later
     auto* const shown = qobject_cast<QWindow*>(window);
     if (!shown || !shown->isVisible() || shown->isActive()) return;
     xserver::bringHere(*shown);  // first: none is opened on another desktop
     shown->setWindowStates(shown->windowStates() & ~Qt::WindowMinimized);
+}
+
+bool SystemTray::isUserElsewhere() const {
+    constexpr auto pause = 2s;       // longer than between two words
+    constexpr auto release = 500ms;  // of the key that has closed a window
+    const auto sinceKey = xserver::timeSinceLastKey();
+    return sinceKey < pause && sinceKey + release < Clock::now() - lastUse_ &&
+           !xserver::hasKeyboard();
 }
 
 void SystemTray::enableConnectionsMenu() {
@@ -181,6 +192,7 @@ void SystemTray::iconActivated(QSystemTrayIcon::ActivationReason reason) {
         return;
     }
     lastClick_.reset();
+    lastUse_ = now;
     emit signalTrayDoubleClicked();
 }
 

@@ -46,6 +46,9 @@ public slots:
 
     /// For an open window that nobody sees: it is minimized, or on another virtual desktop.
     void bringHere(QObject* window);
+    /// Whether the user types in another program: a dialog would take the rest. Not while he rests,
+    /// nor when this one was the last that he used.
+    bool isUserElsewhere() const;
 
     /// Notifications, from any thread. `resizable` makes no difference.
     void showMessage(const QString& text, bool resizable = false) {
@@ -91,6 +94,7 @@ private:
     QMenu *connectionsMenu_, *favoritesMenu_;
     TrayIcon icon_{menu_};
     std::optional<Clock::time_point> lastClick_;
+    Clock::time_point lastUse_ = Clock::now();  // of this program
 
     Notifications notifications_;
     std::optional<Clock::time_point> lastMessage_;

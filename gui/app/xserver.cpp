@@ -2,11 +2,21 @@
 
 #include <xcb/xcb.h>
 
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusReply>
 #include <QGuiApplication>
+#include <algorithm>
 #include <cstdlib>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
+#include <string_view>
+
+// Its macros would spoil Qt's headers.
+#include <X11/Xlib.h>
+#include <X11/extensions/sync.h>
 
 namespace xserver {
 
@@ -86,6 +96,44 @@ void bringForward(const QWindow& window) {
     if (!server || QGuiApplication::platformName() != "xcb") return;
     constexpr std::uint32_t forTheUser = 2;
     server.ask(window.winId(), "_NET_ACTIVE_WINDOW", forTheUser);
+}
+
+std::chrono::milliseconds timeSinceLastKey() {
+    constexpr std::chrono::hours unknown(1);
+    if (QGuiApplication::platformName() != "xcb") return unknown;
+    // Under Wayland, the server hears nothing of other windows than its own. GNOME does, though of
+    // the mouse, too.
+    if (qEnvironmentVariableIsSet("WAYLAND_DISPLAY")) {
+        const QString monitor = "org.gnome.Mutter.IdleMonitor";
+        constexpr int patience = 500;  // milliseconds, for which the screens stand still
+        const QDBusReply<qulonglong> idle = QDBusConnection::sessionBus().call(
+            QDBusMessage::createMethodCall(monitor, "/org/gnome/Mutter/IdleMonitor/Core", monitor,
+                                           "GetIdletime"),
+            QDBus::Block, patience);
+        if (idle.isValid()) return std::chrono::milliseconds(idle.value());
+    }
+    const std::unique_ptr<Display, decltype(&XCloseDisplay)> display(XOpenDisplay(nullptr),
+                                                                     &XCloseDisplay);
+    int major = 0, minor = 0, count = 0;
+    if (!display || !XSyncInitialize(display.get(), &major, &minor)) return unknown;
+    const std::unique_ptr<XSyncSystemCounter, decltype(&XSyncFreeSystemCounterList)> counters(
+        XSyncListSystemCounters(display.get(), &count), &XSyncFreeSystemCounterList);
+    constexpr std::string_view ofAllKeyboards = "DEVICEIDLETIME 3";
+    for (const XSyncSystemCounter& each : std::span(counters.get(), count)) {
+        XSyncValue time{};
+        if (each.name == ofAllKeyboards && XSyncQueryCounter(display.get(), each.counter, &time))
+            return std::chrono::milliseconds(XSyncValueLow32(time));
+    }
+    return unknown;
+}
+
+bool hasKeyboard() {
+    const Connection server;
+    if (!server || QGuiApplication::platformName() != "xcb") return false;
+    const auto state = server.reply(xcb_get_input_focus_reply, xcb_get_input_focus(server));
+    return state && std::ranges::any_of(QGuiApplication::topLevelWindows(), [&](QWindow* window) {
+               return window->isVisible() && window->winId() == state->focus;
+           });
 }
 
 void bringHere(const QWindow& window) {

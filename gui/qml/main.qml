@@ -150,6 +150,7 @@ T.ApplicationWindow {
     DialogLine {
         id: line
         question: Executor.question
+        isUserElsewhere: systemTray.isUserElsewhere
         onDismissed: Executor.dismissQuestion(question)
     }
     Start { id: start }

@@ -1,6 +1,7 @@
 // What the desktop shows of the program beside its window: the icon with its menu, and messages.
 #include <gmock/gmock.h>
 #include <xcb/xcb.h>
+#include <xcb/xcbext.h>
 
 #include <QDBusConnection>
 #include <QDBusConnectionInterface>
@@ -318,6 +319,31 @@ struct WindowManager {
         xcb_connect(nullptr, nullptr), &xcb_disconnect};
     const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(server.get())).data->root;
 };
+
+/// Real machines have ten input devices and more.
+void addInputDevices(xcb_connection_t* server) {
+    xcb_extension_t input{"XInputExtension", 0};
+    const xcb_protocol_request_t changeHierarchy{1, &input, 43, true};
+    std::uint32_t addMasters[] = {0, 1, 0x30001, 0x1010004, 0x65726f6d};  // and their slaves
+    iovec parts[] = {{}, {}, {addMasters, sizeof addMasters}};
+    xcb_send_request(server, 0, parts + 2, &changeHierarchy);
+}
+
+TEST_F(DesktopTest, TellsWhenTheUserIsAtWorkElsewhere) {
+    const WindowManager manager(0);
+    addInputDevices(manager.server.get());
+    EXPECT_FALSE(tray_->isUserElsewhere()) << "he has just started the program";
+    QThread::msleep(2100);
+    EXPECT_FALSE(tray_->isUserElsewhere()) << "he rests";
+    xcb_force_screen_saver(manager.server.get(), XCB_SCREEN_SAVER_RESET);  // like any key
+    xcb_flush(manager.server.get());
+    EXPECT_TRUE(await([&] { return tray_->isUserElsewhere(); }));
+    QWindow window;
+    window.show();
+    window.requestActivate();
+    EXPECT_TRUE(await([&] { return window.isActive(); }));
+    EXPECT_FALSE(tray_->isUserElsewhere()) << "he has come back";
+}
 
 /// The X server forgets what it has not read when a connection ends.
 TEST_F(DesktopTest, TheWindowManagerHearsOfEveryWindowThatIsWanted) {

@@ -63,7 +63,6 @@ TEST_F(Window, MessagesWaitInLineAndBringTheWindowForward) {
     settle(screens);
     EXPECT_TRUE(screens.window().isVisible());
     EXPECT_EQ(shown.property("headerText"), "First");
-    QTest::qWait(800);  // so nobody types in another program
     press(Qt::Key_Escape);
     EXPECT_EQ(shown.property("headerText"), "Second");
     press(Qt::Key_Escape);
@@ -462,6 +461,27 @@ TEST_F(Window, AQuestionWaitsForTheEndOfAWord) {
     settle(screens);
     press(Qt::Key_B);
     EXPECT_EQ(field->property("text").toString().toLower(), "ab");
+    EXPECT_TRUE(QTest::qWaitFor([] { return QGuiApplication::modalWindow(); }));
+}
+
+TEST_F(Window, DialogsWaitWhileTheUserTypesElsewhere) {
+    settle(screens);
+    auto& isElsewhere = screens.tray.results["isUserElsewhere"] = true;
+    const auto isTold = [&] { return screens["msgBox"].property("visible").toBool(); };
+    screens.run("tell('First', 'one')");
+    QTest::qWait(800);  // it has been tried again by then
+    EXPECT_FALSE(isTold());
+    isElsewhere = false;
+    EXPECT_TRUE(QTest::qWaitFor(isTold));
+
+    // A window behind that of the other program may hold it. It has to be read before the next.
+    isElsewhere = true;
+    screens.executor.ask("getOneTimePassword");
+    screens.tray.takeCalls();
+    isElsewhere = false;
+    EXPECT_TRUE(QTest::qWaitFor(
+        [&] { return screens.tray.takeCalls().find("bringHere") != std::string::npos; }));
+    press(Qt::Key_Escape);
     EXPECT_TRUE(QTest::qWaitFor([] { return QGuiApplication::modalWindow(); }));
 }
 

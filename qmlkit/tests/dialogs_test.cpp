@@ -10,32 +10,6 @@ namespace {
 
 constexpr int longestTransition = 150;
 
-/// The first test: from then on the application is active.
-TEST(Popup, TakesNoKeysThatAreMeantForAnotherProgram) {
-    ASSERT_NE(QGuiApplication::applicationState(), Qt::ApplicationActive);
-    Screen screen(R"(
-        TWPopup {
-            visible: true; contentType: TWPopupContentType.Custom; footerType: TWPopupFooterType.TwoButton
-            customContentItem: TWTextField { objectName: "field" }
-            onFirstButtonClicked: hear("answered")
-            onSecondButtonClicked: hear("refused")
-        })");
-    const auto type = [&](const char* text) {
-        screen.type(text);
-        screen.press(Qt::Key_Return);
-        return screen["field"].property("text").toString().toStdString() + screen.heard();
-    };
-    EXPECT_EQ(type("letter"), "");
-    QTest::qWait(800);  // longer than between two letters
-    screen.press(Qt::Key_Escape);
-    EXPECT_EQ(type("to a friend"), "") << "he hasn't looked up yet";
-    screen.press(Qt::Key_Tab);
-    EXPECT_EQ(type("password"), "") << "of the login before it";
-    QTest::qWait(800);
-    screen.press(Qt::Key_Tab);
-    EXPECT_EQ(type("secret"), "secretanswered");
-}
-
 TEST(Popup, LeavesClosingToItsOwner) {
     Screen screen(R"(
         TWPopup {

@@ -1,8 +1,7 @@
 import twcomponents 2.0
 import QmlExecutor 1.0
 
-// A question of the controller that yes or no answers. It comes over whatever somebody types, and is about
-// whom to trust.
+// A question of the controller that yes or no answers, about whom to trust.
 QuestionWindow {
     id: dialog
 

@@ -8,19 +8,23 @@ QtObject {
     property var waiting: []
     property var shown: null
 
+    // Dialogs wait for as long as this is true: they would take what he types into another program.
+    property var isUserElsewhere: function() { return false }
+
     signal dismissed(int question)
 
     // The question is 0 for what the screens say themselves. What is to follow when the dialog closes
     // without an answer may be left out.
     function add(dialog, properties, question, then) {
         waiting.push({ dialog: dialog, properties: properties || {}, question: question || 0, then: then })
-        if (shown) bringForward()
-        else next()
+        next()
     }
     function forget() { waiting = [] }
 
     function next() {
-        if (shown || typing.running && waiting.length && waiting[0].question) return
+        if (!waiting.length || typing.running && waiting[0].question) return
+        if (isUserElsewhere()) return typing.restart()
+        if (shown) return bringForward()  // that one comes first
         while (!shown && waiting.length) {
             var first = waiting.shift()
             if (first.question && first.question !== line.question) continue
@@ -45,7 +49,6 @@ QtObject {
         var last = shown
         last.dialog.closed.disconnect(finish)
         shown = null
-        typing.stop()  // that was the answer
         if (!last.question || last.question === question) {
             if (last.then) last.then()
             else if (last.question) dismissed(last.question)
@@ -64,7 +67,7 @@ QtObject {
     readonly property Connections field: Connections {
         target: mainWindow.activeFocusItem
         ignoreUnknownSignals: true  // the keyboard may be anywhere
-        function onTextEdited() { line.typing.restart() }
+        function onTextEdited() { if (!line.shown) line.typing.restart() }
     }
     readonly property Connections window: Connections {
         target: mainWindow

@@ -48,23 +48,11 @@ T.Popup {
     closePolicy: T.Popup.NoAutoClose
     T.Overlay.modal: Shade {}
 
-    // Where the keyboard comes by itself from another program, somebody may be typing there. It waits on the header
-    // for a pause: keys before that do nothing, nor do those after them, until he clicks at the dialog, presses Tab
-    // after a pause or comes back from another window.
-    function begin() {
-        if (startItem) startItem.forceActiveFocus()
-        else Focus.begin([content, ownFooter], focusSecondButton ? secondButton : firstButton)
-    }
+    // The keyboard starts in the first field, or else on a button.
     onVisibleChanged: {
         if (!visible) return
-        header.shownAt = Date.now()
-        if (Qt.application.active) begin()
-        else header.forceActiveFocus()
-    }
-    Timer {
-        id: pause
-        interval: 700  // longer than between two letters
-        onTriggered: if (header.activeFocus) control.begin()
+        if (startItem) startItem.forceActiveFocus()
+        else Focus.begin([content, ownFooter], focusSecondButton ? secondButton : firstButton)
     }
 
     // On its way out, it can't be used any more.
@@ -107,11 +95,6 @@ T.Popup {
         // Heights follow from widths: these come from the pop-up, not from what it makes of the heights.
         Label {
             id: header
-
-            // In milliseconds
-            property real shownAt
-            property real typedAt  // with keys for another program
-
             width: control.width
             height: text ? implicitHeight : 12
             padding: 24
@@ -119,19 +102,6 @@ T.Popup {
             type: TWTextType.Heading
             wrapMode: Text.Wrap
             text: control.headerText
-            onActiveFocusChanged: {
-                if (!activeFocus) return
-                if (Date.now() - shownAt < 2000) pause.restart()
-                else control.begin()  // somebody has come here on purpose
-            }
-            Keys.onPressed: {
-                var isTab = event.key === Qt.Key_Tab || event.key === Qt.Key_Backtab
-                // That of a login has its password behind it.
-                event.accepted = !isTab || Date.now() - typedAt < pause.interval
-                if (!event.text) return  // Alt and the like are for another window, or layout
-                pause.stop()
-                if (!isTab) typedAt = Date.now()
-            }
         }
         Item {
             id: body
@@ -199,10 +169,6 @@ T.Popup {
                     onClicked: control.firstButtonClicked()
                 }
             }
-        }
-        Item {
-            anchors.fill: parent
-            PointHandler { onActiveChanged: if (active && header.activeFocus) control.begin() }
         }
         MouseArea {
             id: lid
