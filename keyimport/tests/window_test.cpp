@@ -112,6 +112,15 @@ TEST_F(Window, KeysAreDealtWithWhereverTheyAreByThen) {
     EXPECT_EQ(manager.keys().calls, "moveKey(petrov) KINGSTON");
 }
 
+TEST_F(Window, AsksForTheIdentifierThatHoldsTheKey) {
+    for (const char* model : {"storagesModel", "importKeyModel"}) {
+        QMetaObject::invokeMethod(&manager[model], "showIButtonRequest", Q_ARG(QString, "Touch"));
+        EXPECT_TRUE(QTest::qWaitFor([] { return QGuiApplication::modalWindow(); })) << model;
+        QMetaObject::invokeMethod(&manager[model], "closeIButtonRequest");
+        EXPECT_TRUE(QTest::qWaitFor([] { return !QGuiApplication::modalWindow(); })) << model;
+    }
+}
+
 TEST_F(Window, TheDateOfAPasswordIsToldForThePassword) {
     hand.pressTwice("petrov");
     EXPECT_EQ(hand.read("Password expiration date"), "Unavailable");

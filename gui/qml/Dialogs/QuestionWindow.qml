@@ -26,7 +26,8 @@ Window {
 
     function open() {
         aboutToOpen()
-        systemTray.bringHere(owner)  // this window opens where that one is
+        // This window opens where that one is. Small programs have no tray.
+        if (typeof systemTray !== "undefined") systemTray.bringHere(owner)
         show()
         raise()
         requestActivate()
