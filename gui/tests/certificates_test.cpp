@@ -50,7 +50,9 @@ TEST_F(Certificates, OfAuthoritiesAreDeletedForAllUsers) {
     hand.press("Root");
     hand.press("Test CA");
     hand.press("Delete");
-    EXPECT_TRUE(hand.awaits("It will be deleted for all users of this computer."));
+    EXPECT_TRUE(
+        hand.awaits("It will be deleted for all users of this computer. "
+                    "Without it, they may be unable to connect.\n\nTest CA"));
 }
 
 TEST_F(Certificates, MissingRootsAreAskedForUntilTheRightOneComes) {

@@ -5,6 +5,7 @@
 #include <QStandardItemModel>
 #include <QStyleHints>
 
+#include "qmlkit/screentest/items.h"
 #include "qmlkit/tests/screen.h"
 
 namespace {
@@ -185,6 +186,23 @@ TEST(Tree, IsUsedByMouseAndKeyboard) {
     screen["tree"].setProperty("filterString", "A");
     QTest::mouseDClick(&screen.window(), Qt::LeftButton, {}, row(2));
     EXPECT_EQ(screen.heard(), "");
+}
+
+TEST(Tree, KeepsNamesInTheirRows) {
+    QStandardItemModel model;
+    model.appendRow(new QStandardItem("Two\nlines"));
+    Screen screen(R"(
+        TWTreeView {
+            width: 400; height: 300; sourceModel: window.model
+            TWTreeViewColumn { role: "display" }
+        })",
+                  {{"model", QVariant::fromValue<QObject*>(&model)}});
+    QList<QQuickItem*> items;
+    screentest::collect(screen.window().contentItem(), items);
+    const auto name = std::ranges::find(items, QVariant("Two\nlines"),
+                                        [](auto* item) { return item->property("text"); });
+    ASSERT_NE(name, items.end());
+    EXPECT_LE((*name)->height(), rowHeight);
 }
 
 TEST(ScrollArea, MovesForWhoeverTypesAndNotUnderThePointer) {

@@ -47,6 +47,7 @@ Item {
             anchors { left: parent.left; right: parent.right; verticalCenter: parent.verticalCenter }
             visible: !cell.column.customDelegate
             elide: Text.ElideRight
+            maximumLineCount: 1  // others would lie on the next rows
             text: cell.column.textOf(cell.value, cell.row.entry.cells)
         }
         HoverTip { text: text.visible && text.truncated ? text.text : "" }

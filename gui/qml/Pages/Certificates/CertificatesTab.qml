@@ -30,10 +30,10 @@ ColumnLayout {
     // its name: renewed ones, and those of other authorities.
     function remove(certificate) {
         var text = qsTr("Are you sure you want to delete the selected certificate?")
-                   + "\n\n" + (certificate.subjectCN || certificate.subject)
-                   + " (%1 - %2, %3)".arg(certificate.from).arg(certificate.to).arg(certificate.authority)
         if (isRoot) text += "\n\n" + qsTr("It will be deleted for all users of this computer. "
                                           + "Without it, they may be unable to connect.")
+        text += "\n\n" + (certificate.subjectCN || certificate.subject)
+                + " (%1 - %2, %3)".arg(certificate.from).arg(certificate.to).arg(certificate.authority)
         mainWindow.confirmDeletion(qsTr("Removing a certificate"), text, function() {
             certificateModel.remove(certificateModel.getIndexInList(certificate.index))
         })
