@@ -10,6 +10,7 @@
 #include "core/messages/codes.h"
 #include "core/messages/messages.h"
 #include "core/misc.h"
+#include "gui/models/certificatemodel.h"
 
 using nlohmann::json;
 using UserInterface::CertProcessor, UserInterface::ParameterBag;
@@ -99,8 +100,8 @@ std::string findCertificate(UserInterface::HUI& hub, const json& profile, int ge
         const bool lacksList =
             state <= kvr::result::crlNotFound && state >= kvr::result::crlIssuerNotFound;
         const bool isValid = (state == 0 || lacksList) && keyState == 0;
-        return std::tuple(issuer == properties.issuer.commonName, !isOver,
-                          from == properties.validFrom, isValid,
+        return std::tuple(issuer == CertificateModel::formatDn(properties.issuer).toStdString(),
+                          !isOver, from == properties.validFrom, isValid,
                           findKey(certificates, index, generation), properties.validTo);
     });
     return best == found.end() ? "" : indexToString(best->first);

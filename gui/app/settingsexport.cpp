@@ -15,6 +15,7 @@
 #include "core/settings/tlsserverconfiginfo.h"
 #include "core/settings/usersettings.h"
 #include "core/users/personals.h"
+#include "gui/models/certificatemodel.h"
 
 using nlohmann::json;
 
@@ -69,7 +70,7 @@ json accountToJson(const _Account& profile,
         if (indexToString(index) != profile.userConfig.cert) continue;
         object["certificate"] = certificate.subject.commonName;
         // Several may have that name: for each customer one, and those that they renew.
-        object["certificate_issuer"] = certificate.issuer.commonName;
+        object["certificate_issuer"] = CertificateModel::formatDn(certificate.issuer).toStdString();
         object["certificate_from"] = certificate.validFrom;
         break;
     }

@@ -173,6 +173,8 @@ TEST_F(ExchangeTest, WhatOneUserHasSetUpAnotherCanUse) {
     std::ifstream(file) >> exported;
     EXPECT_EQ(exported["profiles"].size(), 3u);
     EXPECT_THAT(exported.dump(), testing::Not(HasSubstr("secret")));
+    EXPECT_THAT(exported["profiles"][1]["certificate_issuer"].get<std::string>(),
+                HasSubstr("O=Test"));
 
     // Another machine, but for the keys, which the user carries along.
     for (const auto& entry : fs::directory_iterator("/etc/kvr"))
