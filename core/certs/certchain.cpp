@@ -42,8 +42,12 @@ std::list<SecContainer> findOwn(const SecContainer& file, CertStorage::CertType 
         return std::pair(each->checkValidNotBefore() && each->checkValidNotAfter(),
                          each->validNotBefore());
     };
+    const auto first = certificates.begin();
     certificates.sort([&](const auto& a, const auto& b) { return rank(a) > rank(b); });
     constexpr std::size_t most = 100;  // keys are tried with each, which takes its time
+    // Of a whole company's, the user's own may be none of the newest, but come first.
+    if (certificates.size() > most)
+        certificates.insert(std::next(certificates.begin(), most - 1), *first);
     std::list<SecContainer> own;
     for (const auto& certificate : certificates) {
         if (own.size() == most) break;

@@ -98,6 +98,12 @@ TEST_F(CertChainTest, OfSeveralInABundleTheNewestValidOneCounts) {
                       strangers = bundle({root.issue("Bob", 8), root.issue("Gate", 9)});
     EXPECT_EQ(store(CertStorage::UserCerts, renewed), 1);  // they have no purpose
     EXPECT_EQ(store(CertStorage::UserCerts, strangers), kvr::result::invalidCertificate);
+
+    // Bundles have the shortest one first.
+    std::vector<std::string> company{root.issue("Ann", 1, {-2 * day, day}, client)};
+    while (company.size() < 102) company.push_back(root.issue("Somebody else", 2, {}, client));
+    kvr::CertChain chain(&*context, bytes(bundle(company)), CertStorage::UserCerts);
+    EXPECT_THAT(chain.GetChainContainerList(), testing::Contains(bytes(company.front())));
 }
 
 TEST_F(CertChainTest, EachAuthorityOfABundleIsAnEntry) {
