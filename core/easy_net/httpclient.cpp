@@ -78,11 +78,17 @@ std::string relayedUrl(const Request& request) {
     return "http://" + request.getHeader("Host") + request.resource;
 }
 
+/// The server as CONNECT names it: IPv6 stands in brackets.
+std::string destinationHost(const Request& request) {
+    const std::string host = request.getHost();
+    return host.find(':') == host.npos ? host : "[" + host + "]";
+}
+
 /// How the proxy wants to have the login, which it tells whoever comes without. Basic goes first:
 /// only tunnels know NTLM, and many proxies open none for plain HTTP.
 const char* askForMethod(const Connection& proxy, const Request& request) {
     const bool isTunnel = request.scheme == "https";
-    const std::string host = request.getHost() + ":" + std::to_string(request.getPort());
+    const std::string host = destinationHost(request) + ":" + std::to_string(request.getPort());
     proxy.transmit((isTunnel ? "CONNECT " + host : "HEAD " + relayedUrl(request)) +
                    " HTTP/1.1\r\nHost: " + host + "\r\n\r\n");
     kvr::HttpResponse answer(isTunnel);
@@ -116,7 +122,7 @@ bool relays(const k4proto::ConnectionParams& way, const Request& request) {
 /// Has the proxy open a tunnel to the request's server.
 void openTunnel(const Connection& connection, k4proto::ConnectionParams params,
                 const Request& request) {
-    params.serverIp = request.getHost();
+    params.serverIp = destinationHost(request);
     params.serverPort = request.getPort();
     std::optional<int> result;
     k4proto::connection::proxy::proxyAuthenticator authenticator(params);

@@ -73,12 +73,13 @@ void Request::setProxyAuthorization(const std::string& type, const std::string& 
 
 std::string Request::getHost() const {
     const std::string host = getHeader("Host");
+    if (host.starts_with('[')) return host.substr(1, host.find(']') - 1);
     return host.substr(0, host.find(':'));
 }
 
 unsigned short Request::getPort() const {
     const std::string host = getHeader("Host");
-    const auto colon = host.find(':');
+    const auto colon = host.find(':', host.find(']') + 1);  // IPv6 has others, in brackets
     if (colon == host.npos) return scheme == "https" ? 443 : 80;
     unsigned short port = 0;
     const char* const end = host.data() + host.size();

@@ -76,6 +76,9 @@ TEST(EasyNet, RequestsAreWrittenAsServersExpect) {
     EXPECT_THAT(request.stringify(), testing::EndsWith("\r\n\r\na\0b"s));
     EXPECT_EQ(request.getHost(), "ca.example");
     EXPECT_EQ(request.getPort(), 8080);
+    request.setHost("[fd00::2]:8080");
+    EXPECT_EQ(request.getHost(), "fd00::2");
+    EXPECT_EQ(request.getPort(), 8080);
     EXPECT_EQ(Request("GET", Url("//a"), "").getPort(), 80);
     for (const char* port : {"", "x", "80x", "65536", "-1"})
         EXPECT_EQ(failure([&] { Request("GET", Url("//a:"s + port), "").getPort(); }),
@@ -409,7 +412,7 @@ TEST_F(Download, ProxiesOpenTunnelsForTls) {
         },
         [](auto& peer) { peer.request(), peer.send("HTTP/1.1 407 Who?\r\n\r\n"); },
         [](auto& peer) { peer.request(), peer.send("HTTP/1.1 503 Busy\r\n\r\n"); },
-        [](auto& peer) { peer.request(); },
+        [&](auto& peer) { asked = peer.request(); },
     });
     useProxy(proxy);
     const auto fetch = [] { return get("https://ca.example/a.crl").content; };
@@ -417,7 +420,8 @@ TEST_F(Download, ProxiesOpenTunnelsForTls) {
     EXPECT_THAT(asked, StartsWith("CONNECT ca.example:443 "));
     EXPECT_EQ(failure(fetch), "Failed to authenticate on proxy server");
     EXPECT_EQ(failure(fetch), "Failed to connect to proxy server");
-    EXPECT_EQ(failure(fetch), "Failed to connect to proxy server");
+    EXPECT_EQ(failure([] { get("https://[fd00::2]/a.crl"); }), "Failed to connect to proxy server");
+    EXPECT_THAT(asked, StartsWith("CONNECT [fd00::2]:443 "));
 }
 
 }  // namespace
