@@ -64,7 +64,10 @@ SystemTray::SystemTray() {
     menu_.addAction(tr("Settings"), this, &SystemTray::signalSettings);
     menu_.addAction(tr("Quit"), this, &SystemTray::signalQuit);
 
-    connect(&menu_, &QMenu::triggered, this, [this] { lastUse_ = Clock::now(); });
+    // Before the other handlers, which may lead to a dialog. A submenu has its own turn first.
+    for (const QMenu* const menu : {&menu_, connectionsMenu_})
+        connect(menu, &QMenu::triggered, this, [this] { lastUse_ = Clock::now(); });
+    qGuiApp->installEventFilter(this);
     connect(connectionsMenu_, &QMenu::triggered, this,
             [this](QAction* action) { emit signalConnect(action->data().toInt()); });
     connect(favoritesMenu_, &QMenu::triggered, this,
@@ -123,6 +126,12 @@ bool SystemTray::isUserElsewhere() const {
     const auto sinceKey = xserver::timeSinceLastKey();
     return sinceKey < pause && sinceKey + release < Clock::now() - lastUse_ &&
            !xserver::hasKeyboard();
+}
+
+/// A window that closes doesn't tell that it had the keyboard.
+bool SystemTray::eventFilter(QObject* receiver, QEvent* event) {
+    if (event->type() == QEvent::KeyPress) lastUse_ = Clock::now();
+    return QObject::eventFilter(receiver, event);
 }
 
 void SystemTray::enableConnectionsMenu() {

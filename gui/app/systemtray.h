@@ -84,6 +84,7 @@ private:
     SystemTray();
     ~SystemTray() override = default;
 
+    bool eventFilter(QObject* receiver, QEvent* event) override;
     void iconActivated(QSystemTrayIcon::ActivationReason reason);
     void letConnect(bool enabled);
     void showLatestOfConnection();

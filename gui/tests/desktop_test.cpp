@@ -11,6 +11,7 @@
 #include <QQuickItem>
 #include <QQuickWindow>
 #include <QStandardItemModel>
+#include <QTest>
 #include <QThread>
 #include <filesystem>
 #include <fstream>
@@ -335,14 +336,35 @@ TEST_F(DesktopTest, TellsWhenTheUserIsAtWorkElsewhere) {
     EXPECT_FALSE(tray_->isUserElsewhere()) << "he has just started the program";
     QThread::msleep(2100);
     EXPECT_FALSE(tray_->isUserElsewhere()) << "he rests";
-    xcb_force_screen_saver(manager.server.get(), XCB_SCREEN_SAVER_RESET);  // like any key
-    xcb_flush(manager.server.get());
-    EXPECT_TRUE(await([&] { return tray_->isUserElsewhere(); }));
+    const auto press = [&] {
+        auto* const server = manager.server.get();
+        xcb_force_screen_saver(server, XCB_SCREEN_SAVER_RESET);  // like any key
+        std::free(xcb_get_input_focus_reply(server, xcb_get_input_focus(server), nullptr));
+    };
+    press();
+    EXPECT_TRUE(tray_->isUserElsewhere());
     QWindow window;
     window.show();
     window.requestActivate();
     EXPECT_TRUE(await([&] { return window.isActive(); }));
     EXPECT_FALSE(tray_->isUserElsewhere()) << "he has come back";
+
+    QThread::msleep(600);
+    press();
+    QTest::keyClick(&window, Qt::Key_Return);
+    window.close();
+    EXPECT_FALSE(tray_->isUserElsewhere()) << "that was the answer";
+
+    QThread::msleep(600);
+    press();
+    EXPECT_TRUE(tray_->isUserElsewhere());
+    bool isElsewhere = true;
+    QObject::connect(tray_, &SystemTray::signalConnect,
+                     [&] { isElsewhere = tray_->isUserElsewhere(); });
+    Profiles profiles({{"Office", 0}});
+    tray_->updateConnections(&profiles);
+    menu()->actions()[1]->menu()->actions().front()->trigger();
+    EXPECT_FALSE(isElsewhere) << "he waits for what he has chosen";
 }
 
 /// The X server forgets what it has not read when a connection ends.
