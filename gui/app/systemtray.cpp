@@ -121,8 +121,9 @@ void SystemTray::bringHere(QObject* window) {
 }
 
 bool SystemTray::isUserElsewhere() const {
-    constexpr auto pause = 2s;       // longer than between two words
-    constexpr auto release = 500ms;  // of the key that has closed a window
+    if (menu_.isVisible()) return true;  // a dialog over it would leave it open, and get its keys
+    constexpr auto pause = 2s;           // longer than between two words
+    constexpr auto release = 250ms;      // of the key that has closed a window
     const auto sinceKey = xserver::timeSinceLastKey();
     return sinceKey < pause && sinceKey + release < Clock::now() - lastUse_ &&
            !xserver::hasKeyboard();

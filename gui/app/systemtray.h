@@ -46,8 +46,8 @@ public slots:
 
     /// For an open window that nobody sees: it is minimized, or on another virtual desktop.
     void bringHere(QObject* window);
-    /// Whether the user types in another program: a dialog would take the rest. Not while he rests,
-    /// nor when this one was the last that he used.
+    /// Whether the user types in another program, or has the menu open: a dialog would take the
+    /// rest. Not while he rests, nor when this program was the last that he used.
     bool isUserElsewhere() const;
 
     /// Notifications, from any thread. `resizable` makes no difference.

@@ -365,6 +365,9 @@ TEST_F(DesktopTest, TellsWhenTheUserIsAtWorkElsewhere) {
     tray_->updateConnections(&profiles);
     menu()->actions()[1]->menu()->actions().front()->trigger();
     EXPECT_FALSE(isElsewhere) << "he waits for what he has chosen";
+    menu()->popup({});
+    EXPECT_TRUE(tray_->isUserElsewhere()) << "he is still choosing";
+    menu()->hide();
 }
 
 /// The X server forgets what it has not read when a connection ends.
